@@ -11,7 +11,10 @@ export function nextRegionIdNumber(prefix: string, ids: readonly string[]): numb
  * A region that was parted gives each new part its own name and a number: "zoom-3" and "zoom-3/1". So they are
  * known to belong together, whatever becomes of them.
  */
-export const originOf = (id: string) => id.split('/', 1)[0]!;
+export function originOf(id: string): string {
+  const end = id.indexOf('/');
+  return end < 0 ? id : id.slice(0, end);
+}
 
 /** Names a new part of a region, once for each call. */
 export function createPartNames(

@@ -231,7 +231,7 @@ export const EDIT_FIELDS = {
   ),
   /** For clips without levels of their own. */
   defaultSourceAudioTrackSettings: timelineSetting(readAudioSettings<SourceAudioTrackSettings>),
-  cutOffRegions: regions((value, stored) => normalizeCutOffRegions(value, stored.cropRegion)),
+  cutOffRegions: regions(normalizeCutOffRegions),
 } as const;
 
 function normalizeAspectRatio(value: unknown): string {

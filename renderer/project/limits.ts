@@ -1,5 +1,6 @@
 import type { EditorRegions } from './editFields';
 import { isFiniteNumber, isRecord, type UnknownRecord } from './readValue';
+import { type KindList, MOST_REGIONS, MOST_ZOOMS_AND_CUTS, REGION_KINDS } from './regionKinds';
 
 /**
  * What a project may hold at most. Far beyond what anyone edits; a file that was damaged, or made to do
@@ -11,22 +12,14 @@ const LONGEST_MS = 4 * 24 * 60 * 60 * 1000;
 const SLOWEST = 0.01;
 const FASTEST = 1000;
 
-const MOST_REGIONS = 1000;
-/** Two hours of clicks get thousands of zooms by themselves, and a lecture may have as many cuts. */
-const MOST_ZOOMS_AND_CUTS = 10_000;
-/** More captions than a recording of several days has. */
-const MOST_CAPTIONS = 50_000;
-
-const lists = {
-  zoomRegions: MOST_ZOOMS_AND_CUTS,
+const lists: Record<Exclude<keyof EditorRegions, 'cutOffRegions'>, number> = {
   // What the clips leave out: before the first, between them and behind the last.
   trimRegions: MOST_ZOOMS_AND_CUTS + 1,
-  clipRegions: MOST_ZOOMS_AND_CUTS,
   speedRegions: MOST_REGIONS,
-  annotationRegions: MOST_REGIONS,
-  audioRegions: MOST_REGIONS,
-  autoCaptions: MOST_CAPTIONS,
-} satisfies Record<Exclude<keyof EditorRegions, 'cutOffRegions'>, number>;
+  ...(Object.fromEntries(
+    Object.values(REGION_KINDS).map(({ list, most }) => [list, most]),
+  ) as Record<KindList, number>),
+};
 
 const TIMES = ['startMs', 'endMs', 'sourceStartMs'] as const;
 

@@ -168,11 +168,23 @@ export function normalizeAudioRegions(list: unknown): AudioRegion[] {
   }));
 }
 
-export function normalizeCutOffRegions(value: unknown, cropRegion?: unknown): CutOffRegions {
+/**
+ * `edit` is the stored edit that they belong to. An image is large, so it is stored once: what was cut off has
+ * the one of what is left.
+ */
+export function normalizeCutOffRegions(value: unknown, edit: UnknownRecord): CutOffRegions {
   const stored = readRecord(value);
+  const annotations = normalizeAnnotationRegions(stored.annotationRegions, edit.cropRegion);
+  const hasLostImage = ({ type, content }: AnnotationRegion) => type === 'image' && content === '';
+  const left = annotations.some(hasLostImage)
+    ? normalizeAnnotationRegions(edit.annotationRegions)
+    : [];
   return {
-    zoomRegions: normalizeZoomRegions(stored.zoomRegions, cropRegion),
-    annotationRegions: normalizeAnnotationRegions(stored.annotationRegions, cropRegion),
+    zoomRegions: normalizeZoomRegions(stored.zoomRegions, edit.cropRegion),
+    annotationRegions: annotations.map((part) => {
+      const whole = hasLostImage(part) && left.find(({ id }) => id === part.id);
+      return whole ? { ...part, content: whole.content, imageContent: whole.imageContent } : part;
+    }),
     audioRegions: normalizeAudioRegions(stored.audioRegions),
   };
 }

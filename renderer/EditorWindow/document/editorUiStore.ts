@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { AutoCaptionProgress } from '../../../bridge/records/captions';
 import type { RecordingSession } from '../../../bridge/records/recording';
 import type { FilmStretch } from '../../mediaTiming/film';
+import type { KindSection } from '../../project/regionKinds';
 import type { CropRegion } from '../../project/types';
 import type { AppearanceState } from './appearanceStore';
 import type { EditorPreferences } from './editorPreferences';
@@ -17,10 +18,7 @@ export type EditorSection =
   | 'captions'
   | 'settings'
   | 'extensions'
-  | 'zoom'
-  | 'clip'
-  | 'audio'
-  | 'caption';
+  | KindSection;
 
 /** The names of sections that have become part of "scene". */
 type MergedSection = 'frame' | 'crop';

@@ -1,17 +1,19 @@
 import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
+import {
+  type KindCounter,
+  type KindList,
+  type NumberedKindName,
+  REGION_KIND_NAMES,
+  REGION_KINDS,
+} from '../../project/regionKinds';
+import type { Region } from '../../project/types';
 import type { TimelineValues } from './timelineStore';
 import { type Cell, cell } from './valueStore';
 
 /**
  * The numbers in the ids of the next new regions, such as "zoom-3", so that no id is given twice.
  */
-export interface RegionNumbers {
-  readonly nextZoomIdRef: Cell<number>;
-  readonly nextClipIdRef: Cell<number>;
-  readonly nextAudioIdRef: Cell<number>;
-  readonly nextAnnotationIdRef: Cell<number>;
-  readonly nextAnnotationZIndexRef: Cell<number>;
-}
+export type RegionNumbers = Readonly<Record<KindCounter | 'nextAnnotationZIndexRef', Cell<number>>>;
 
 export const createRegionNumbers = (): RegionNumbers => ({
   nextZoomIdRef: cell(1),
@@ -21,29 +23,22 @@ export const createRegionNumbers = (): RegionNumbers => ({
   nextAnnotationZIndexRef: cell(1),
 });
 
+/** Names a new region. */
+export const takeRegionId = (numbers: RegionNumbers, kind: NumberedKindName) =>
+  `${kind}-${numbers[REGION_KINDS[kind].counter].current++}`;
+
 /** Makes new regions continue the numbers of the present ones. */
 export function continueRegionNumbers(
   numbers: RegionNumbers,
-  regions: Pick<
-    TimelineValues,
-    'zoomRegions' | 'clipRegions' | 'annotationRegions' | 'audioRegions' | 'cutOffRegions'
-  >,
+  regions: Pick<TimelineValues, KindList | 'cutOffRegions'>,
 ): void {
-  const next = (kind: string, ...lists: readonly { id: string }[][]) =>
-    nextRegionIdNumber(
-      kind,
-      lists.flat().map((region) => region.id),
-    );
   // What was cut off may return under its name.
-  const { cutOffRegions: cutOff } = regions;
-  numbers.nextZoomIdRef.current = next('zoom', regions.zoomRegions, cutOff.zoomRegions);
-  numbers.nextClipIdRef.current = next('clip', regions.clipRegions);
-  numbers.nextAnnotationIdRef.current = next(
-    'annotation',
-    regions.annotationRegions,
-    cutOff.annotationRegions,
-  );
-  numbers.nextAudioIdRef.current = next('audio', regions.audioRegions, cutOff.audioRegions);
+  const cutOff: Partial<Record<KindList, Region[]>> = regions.cutOffRegions;
+  for (const name of REGION_KIND_NAMES) {
+    const { counter, list } = REGION_KINDS[name];
+    const taken = [...regions[list], ...(cutOff[list] ?? [])].map(({ id }) => id);
+    if (counter) numbers[counter].current = nextRegionIdNumber(name, taken);
+  }
   numbers.nextAnnotationZIndexRef.current = regions.annotationRegions.reduce(
     (zIndex, region) => Math.max(zIndex, region.zIndex + 1),
     1,

@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
 import type { EditorRegions } from '../../project/editFields';
+import { type KindList, type KindSelection, REGION_KINDS } from '../../project/regionKinds';
 import type {
   AutoCaptionSettings,
   SourceAudioTrackId,
@@ -15,16 +16,14 @@ export interface SourceAudioTrackMeta {
   label: string;
 }
 
+/** Of each kind, the name of the selected region. */
+type Selections = Record<KindSelection, string | null>;
+
 /** The regions, captions and selections of the edit. */
-export interface TimelineValues extends EditorRegions {
+export interface TimelineValues extends EditorRegions, Selections {
   cursorTelemetry: readonly CursorTelemetrySample[];
   /** The recording whose samples `cursorTelemetry` holds. */
   cursorTelemetrySourcePath: string | null;
-  selectedZoomId: string | null;
-  selectedClipId: string | null;
-  selectedAnnotationId: string | null;
-  selectedAudioId: string | null;
-  selectedCaptionId: string | null;
   sourceAudioTrackSettingsByClip: Record<string, SourceAudioTrackSettings>;
   defaultSourceAudioTrackSettings: SourceAudioTrackSettings;
   /** Raised to look up the recording's separate sound files again. */
@@ -39,13 +38,21 @@ export interface TimelineValues extends EditorRegions {
  * Deselects everything. Spread it before a new selection, so that only one region is selected at a
  * time.
  */
-export const NO_SELECTION = {
-  selectedZoomId: null,
-  selectedClipId: null,
-  selectedAnnotationId: null,
-  selectedAudioId: null,
-  selectedCaptionId: null,
-} satisfies Partial<TimelineValues>;
+export const NO_SELECTION = Object.fromEntries(
+  Object.values(REGION_KINDS).map(({ selection }) => [selection, null]),
+) as Record<KindSelection, null>;
+
+/** Deselects what doesn't exist any more: nothing of it when all of it does. */
+export function dropLost(
+  timeline: Pick<TimelineValues, KindList | KindSelection>,
+  kinds: readonly { list: KindList; selection: KindSelection }[] = Object.values(REGION_KINDS),
+): Partial<typeof NO_SELECTION> {
+  const lost = kinds.filter(({ list, selection }) => {
+    const selected = timeline[selection];
+    return selected !== null && !timeline[list].some(({ id }) => id === selected);
+  });
+  return Object.fromEntries(lost.map(({ selection }) => [selection, null]));
+}
 
 /** A timeline without any region or caption. */
 export const EMPTY_TIMELINE = {

@@ -46,6 +46,16 @@ test('a project is read as it was saved, whatever was cropped since', () => {
   expect(read.zoomRegions).toEqual(editor.zoomRegions);
 });
 
+test('an image of which a part was cut off is stored once, and read for both', () => {
+  const content = 'data:image/png;base64,AAAA';
+  const image = annotation('image', { type: 'image', content, imageContent: content });
+  const cutOffRegions = { annotationRegions: [{ ...image, startMs: 1000, endMs: 2000 }] };
+  const edit = normalizeEditorState({ annotationRegions: [image], cutOffRegions });
+  const file = JSON.stringify(toStoredProject(createProjectFile('/a.mp4', edit)));
+  expect(file.split(content)).toHaveLength(3);
+  expect(readProjectFile(JSON.parse(file)).editor.cutOffRegions).toEqual(edit.cutOffRegions);
+});
+
 test('what was never a blur gets the usual strength, however the recording was cropped', () => {
   const annotationRegions = editor.annotationRegions.map((region) => ({
     ...region,

@@ -3,7 +3,7 @@ import { say } from '../../locales/say';
 import { findEndOfSound, listFilledSpans } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
-import type { AudioRegion, Span } from '../../project/types';
+import type { Span } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { DocumentStatus } from '../document/lifecycle/projectController';
@@ -30,7 +30,7 @@ export async function readAudioDurationMs(path: string): Promise<number> {
 
 /** The first track on which the span is free; null when the wanted one is taken. */
 export function findFreeTrack(
-  regions: readonly AudioRegion[],
+  regions: readonly (Span & { trackIndex?: number })[],
   span: Span,
   wantedTrack?: number,
 ): number | null {
@@ -43,6 +43,16 @@ export function findFreeTrack(
   let track = 0;
   while (!isFree(track)) track++;
   return track;
+}
+
+/** On the track that it has, if it is free there. */
+export function putOnFreeTrack<Placed extends Span & { trackIndex?: number }>(
+  region: Placed,
+  others: readonly (Span & { trackIndex?: number })[],
+): Placed & { trackIndex: number } {
+  const trackIndex =
+    findFreeTrack(others, region, region.trackIndex) ?? findFreeTrack(others, region)!;
+  return { ...region, trackIndex };
 }
 
 /** Lets the user choose a sound file and places it at the playhead. */

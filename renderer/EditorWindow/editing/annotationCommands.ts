@@ -12,16 +12,15 @@ import type {
 } from '../../project/types';
 import { placeInCrop } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
+import { takeRegionId } from '../document/regionNumbers';
 import { NO_SELECTION } from '../document/timelineStore';
-import { forgetCutOff } from './cutOffRegions';
+import { createRegionCommands } from './regionCommands';
 import {
   changeAnnotationContent,
   changeAnnotationType,
   changeRegion,
-  changeSpanAndTrack,
   createAnnotation,
   findAnnotationPlace,
-  removeRegion,
 } from './regionEdits';
 
 export function createAnnotationCommands({
@@ -32,6 +31,7 @@ export function createAnnotationCommands({
   ui,
 }: Pick<EditorStores, 'timeline' | 'appearance' | 'ui' | 'regionNumbers' | 'parts'>) {
   const { setAnnotationRegions } = timeline.getState();
+  const annotations = createRegionCommands({ timeline }, 'annotation');
   const change = (id: string, edit: (annotation: AnnotationRegion) => Partial<AnnotationRegion>) =>
     setAnnotationRegions((annotations) => changeRegion(annotations, id, edit));
 
@@ -49,13 +49,12 @@ export function createAnnotationCommands({
 
   return {
     handleAnnotationAdded(span: TimelineSpan, trackIndex = 0) {
-      const { nextAnnotationIdRef, nextAnnotationZIndexRef } = regionNumbers;
       const isUpright = getAspectRatioValue(ui.getState().aspectRatio) < 1;
       const text = isUpright ? NEW_UPRIGHT_TEXT : NEW_TEXT;
       const annotation = createAnnotation(
-        `annotation-${nextAnnotationIdRef.current++}`,
+        takeRegionId(regionNumbers, 'annotation'),
         span,
-        nextAnnotationZIndexRef.current++,
+        regionNumbers.nextAnnotationZIndexRef.current++,
         trackIndex,
         appearance.getState().cropRegion,
         { ...text, position: findAnnotationPlace(text, parts.videoPlaybackRef.current?.seenArea) },
@@ -67,26 +66,8 @@ export function createAnnotationCommands({
         selectedAnnotationId: annotation.id,
       }));
     },
-    handleAnnotationSpanChange(id: string, span: TimelineSpan, trackIndex?: number) {
-      timeline.setState((state) => {
-        const annotationRegions = changeSpanAndTrack(state.annotationRegions, id, span, trackIndex);
-        return {
-          annotationRegions,
-          cutOffRegions: forgetCutOff(state, state.annotationRegions, annotationRegions),
-        };
-      });
-    },
-    handleAnnotationDelete(id: string) {
-      timeline.setState((state) => {
-        const annotationRegions = removeRegion(state.annotationRegions, id);
-        return {
-          annotationRegions,
-          cutOffRegions: forgetCutOff(state, state.annotationRegions, annotationRegions),
-          selectedAnnotationId:
-            state.selectedAnnotationId === id ? null : state.selectedAnnotationId,
-        };
-      });
-    },
+    handleAnnotationSpanChange: annotations.changeSpan,
+    handleAnnotationDelete: annotations.remove,
     handleAnnotationContentChange(id: string, content: string) {
       change(id, (annotation) => changeAnnotationContent(annotation, content));
     },

@@ -2,8 +2,9 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { clamp } from '../../project/clamp';
 import type { AudioRegion } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
-import { NO_SELECTION } from '../document/timelineStore';
-import { changeRegion, changeSpanAndTrack, createAudioRegion, removeRegion } from './regionEdits';
+import { takeRegionId } from '../document/regionNumbers';
+import { createRegionCommands, selectRegion } from './regionCommands';
+import { changeRegion, createAudioRegion } from './regionEdits';
 
 export function createAudioCommands({
   timeline,
@@ -11,6 +12,7 @@ export function createAudioCommands({
   regionNumbers,
 }: Pick<EditorStores, 'timeline' | 'ui' | 'regionNumbers'>) {
   const { setAudioRegions } = timeline.getState();
+  const sounds = createRegionCommands({ timeline }, 'audio');
 
   const changeSelected = (change: Partial<AudioRegion>) =>
     setAudioRegions((regions) =>
@@ -22,35 +24,27 @@ export function createAudioCommands({
       timeline.setState({ selectedAudioId: null });
       return;
     }
-    timeline.setState({ ...NO_SELECTION, selectedAudioId: id });
-    ui.getState().setActiveEffectSection('audio');
+    selectRegion({ timeline, ui }, 'audio', id);
   };
 
   return {
     handleSelectAudio,
     handleAudioAdded(span: TimelineSpan, audioPath: string, trackIndex = 0) {
-      const id = `audio-${regionNumbers.nextAudioIdRef.current++}`;
+      const id = takeRegionId(regionNumbers, 'audio');
       setAudioRegions((regions) => [
         ...regions,
         createAudioRegion(id, span, audioPath, trackIndex),
       ]);
       handleSelectAudio(id);
     },
-    handleAudioSpanChange(id: string, span: TimelineSpan, trackIndex?: number) {
-      setAudioRegions((regions) => changeSpanAndTrack(regions, id, span, trackIndex));
-    },
+    handleAudioSpanChange: sounds.changeSpan,
     handleAudioVolumeChange(volume: number) {
       if (Number.isFinite(volume)) changeSelected({ volume: clamp(volume, 0, 1) });
     },
     handleAudioNormalizeChange(normalize: boolean) {
       changeSelected({ normalize });
     },
-    handleAudioDelete(id: string) {
-      timeline.setState(({ audioRegions, selectedAudioId }) => ({
-        audioRegions: removeRegion(audioRegions, id),
-        selectedAudioId: selectedAudioId === id ? null : selectedAudioId,
-      }));
-    },
+    handleAudioDelete: sounds.remove,
   };
 }
 

@@ -3,7 +3,6 @@ import type { CaptionCue, Span } from '../../project/types';
 import { CAPTION_TRANSITION_MS } from '../../scene/captions/layoutCaptions';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineProjection } from '../document/timelineProjection';
-import { NO_SELECTION } from '../document/timelineStore';
 import {
   createCaptionId,
   findRoomForCue,
@@ -16,6 +15,7 @@ import {
 } from './captionEdits';
 import { editCueText } from './captionTextEdits';
 import type { PlaybackCommands } from './playbackCommands';
+import { selectRegion } from './regionCommands';
 import { leaveSection } from './selection';
 
 export function createCaptionCommands(
@@ -36,11 +36,6 @@ export function createCaptionCommands(
     setAutoCaptions(edit);
   };
 
-  const showCaption = (id: string) => {
-    timeline.setState({ ...NO_SELECTION, selectedCaptionId: id });
-    ui.getState().setActiveEffectSection('caption');
-  };
-
   /**
    * Moves the playhead to a caption, to the moment at which the caption is fully visible. A
    * playhead that is within the caption stays.
@@ -59,7 +54,7 @@ export function createCaptionCommands(
         leaveSection({ ui }, 'caption');
         return;
       }
-      showCaption(id);
+      selectRegion({ timeline, ui }, 'caption', id);
       const cue = timeline.getState().autoCaptions.find((each) => each.id === id);
       if (cue) seekTo(cue);
     },
@@ -104,7 +99,7 @@ export function createCaptionCommands(
       if (!room) return;
       const cue = { id: createCaptionId(), ...room, text: '' };
       change((cues) => sortCaptionCues([...cues, cue]));
-      showCaption(cue.id);
+      selectRegion({ timeline, ui }, 'caption', cue.id);
       seekTo(cue);
     },
     handleClearAutoCaptions() {

@@ -3,15 +3,9 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { ClipRegion } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
-import { continueRegionNumbers } from '../document/regionNumbers';
-import { NO_SELECTION } from '../document/timelineStore';
-import {
-  type ClipEditLists,
-  changeClipSpan,
-  changeClipSpeed,
-  deleteClip,
-  splitClipAt,
-} from './clipEdits';
+import { takeRegionId } from '../document/regionNumbers';
+import { changeClipSpan, changeClipSpeed, deleteClip, splitClipAt } from './clipEdits';
+import { selectRegion } from './regionCommands';
 import { changeRegion } from './regionEdits';
 import { leaveSection } from './selection';
 
@@ -26,39 +20,26 @@ export function createClipCommands(
         changeRegion(clips, timeline.getState().selectedClipId, () => change),
       );
 
-  const selectOnly = (id: string, lists: Partial<ClipEditLists> = {}) => {
-    timeline.setState({
-      ...lists,
-      ...NO_SELECTION,
-      selectedClipId: id,
-    });
-    ui.getState().setActiveEffectSection('clip');
-  };
-
   return {
     handleSelectClip(id: string | null) {
       if (id !== null) {
-        selectOnly(id);
+        selectRegion({ timeline, ui }, 'clip', id);
         return;
       }
       timeline.setState({ selectedClipId: null });
       leaveSection({ ui }, 'clip');
     },
     handleClipSplit(timelineMs: number) {
-      const { nextClipIdRef } = regionNumbers;
-      const split = splitClipAt(
-        timeline.getState(),
-        timelineMs,
-        () => `clip-${nextClipIdRef.current++}`,
+      const split = splitClipAt(timeline.getState(), timelineMs, () =>
+        takeRegionId(regionNumbers, 'clip'),
       );
-      if (split) selectOnly(split.rightId, split.lists);
+      if (!split) return;
+      timeline.setState(split.lists);
+      selectRegion({ timeline, ui }, 'clip', split.rightId);
     },
     handleClipSpanChange(id: string, span: TimelineSpan) {
       const changed = changeClipSpan(timeline.getState(), id, span);
-      if (!changed) return;
-      timeline.setState(changed);
-      // A zoom or an annotation may have been parted.
-      continueRegionNumbers(regionNumbers, timeline.getState());
+      if (changed) timeline.setState(changed);
     },
     handleClipSpeedChange(speed: number) {
       const change = changeClipSpeed(

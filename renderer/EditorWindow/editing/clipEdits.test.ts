@@ -93,11 +93,8 @@ describe('moving and resizing', () => {
     expect(changed?.clipRegions).toEqual([clip('a', 7000, 12_000, { sourceStartMs: 5000 })]);
     expect(spans(changed?.zoomRegions)).toEqual([[8000, 10_000]]);
     expect(spans(changed?.annotationRegions)).toEqual([[7500, 8500]]);
-    expect(Object.keys(changed!).sort()).toEqual([
-      'annotationRegions',
-      'clipRegions',
-      'zoomRegions',
-    ]);
+    expect(spans(changed?.audioRegions)).toEqual([[9000, 9500]]);
+    expect(changed).not.toHaveProperty('speedRegions');
   });
 
   const over = {

@@ -1,18 +1,17 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
 import { createPartNames } from '../../mediaTiming/regionIds';
 import { toClipSourceMs } from '../../mediaTiming/timeMapping';
+import {
+  COVERING_KIND_NAMES,
+  type CoveringKindName,
+  type CoveringList,
+  REGION_KINDS,
+} from '../../project/regionKinds';
 import type { ClipRegion, Region } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
+import { type Covering, followTrim, followTrimWhole, nameCutOff } from './cutOffRegions';
 import {
   type ClipChange,
-  hideOnceMore,
-  keepCutOff,
-  keepSounds,
-  layBack,
-  layBackSounds,
-  reachOn,
-} from './cutOffRegions';
-import {
   changeEach,
   cutOut,
   doSpansOverlap,
@@ -20,9 +19,8 @@ import {
   followClip,
   isBlur,
   isOverOthers,
-  leaveGivenUp,
   leaveStretch,
-  makeRoom,
+  listClipsAfter,
   sourceSpanOf,
   withoutInside,
 } from './overClips';
@@ -30,22 +28,12 @@ import {
 /** The lists that a clip command reads; what it changes comes back as a part of them. */
 export type ClipEditLists = Pick<
   TimelineValues,
-  | 'clipRegions'
-  | 'zoomRegions'
-  | 'annotationRegions'
-  | 'speedRegions'
-  | 'audioRegions'
-  | 'cutOffRegions'
-  | 'sourceAudioTrackSettingsByClip'
+  CoveringList | 'clipRegions' | 'speedRegions' | 'cutOffRegions' | 'sourceAudioTrackSettingsByClip'
 >;
 
 function replaceClip(clips: readonly ClipRegion[], changed: ClipRegion): ClipRegion[] {
   return clips.map((clip) => (clip.id === changed.id ? changed : clip));
 }
-
-/** What was cut off may return under its own name, so nothing else may have that. */
-const createIds = (lists: ClipEditLists, field: 'zoomRegions' | 'annotationRegions') =>
-  createPartNames([...lists[field], ...lists.cutOffRegions[field]]);
 
 interface ClipSplit {
   lists: Pick<ClipEditLists, 'clipRegions' | 'sourceAudioTrackSettingsByClip'>;
@@ -96,59 +84,49 @@ function shareLevels(
   return Object.fromEntries([...others, ...(levels ? toIds.map((id) => [id, levels]) : [])]);
 }
 
-/** Zooms and annotations go with a moved clip. */
-function moveClip(lists: ClipEditLists, clip: ClipRegion, changed: ClipRegion) {
-  const { clipRegions, zoomRegions, annotationRegions } = lists;
-  const follow = <Kind extends Region>(regions: Kind[], createId: (region: Region) => string) =>
-    followClip(regions, clipRegions, clip, changed, createId);
-  const zooms = follow(zoomRegions, createIds(lists, 'zoomRegions'));
-  return {
-    zoomRegions: makeRoom(zooms, zoomRegions, clipRegions, clip),
-    annotationRegions: follow(annotationRegions, createIds(lists, 'annotationRegions')),
-  };
+type CoveringKind = (typeof REGION_KINDS)[CoveringKindName];
+
+/** Changes what lies over the clips, kind by kind. */
+function changeCovering(
+  lists: ClipEditLists,
+  { clip, changed }: Pick<ClipChange, 'clip' | 'changed'>,
+  follow: (covering: Covering, change: ClipChange, kind: CoveringKind) => Covering,
+): Partial<ClipEditLists> {
+  const cutOffRegions = { ...lists.cutOffRegions };
+  const edited: Partial<ClipEditLists> = { cutOffRegions };
+  for (const name of COVERING_KIND_NAMES) {
+    const kind = REGION_KINDS[name];
+    const covering = { regions: lists[kind.list], kept: lists.cutOffRegions[kind.list] };
+    const change: ClipChange = {
+      clips: lists.clipRegions,
+      clip,
+      changed,
+      mayOverlap: kind.mayOverlap !== 'no',
+      // What was cut off may return under its own name, so nothing else may have that.
+      namePart: createPartNames([...covering.regions, ...covering.kept]),
+    };
+    const followed = follow(covering, change, kind);
+    Object.assign(edited, { [kind.list]: followed.regions });
+    Object.assign(cutOffRegions, {
+      [kind.list]: nameCutOff(followed, listClipsAfter(change)),
+    });
+  }
+  return edited;
 }
 
-/** What lies over a clip goes with the footage that is cut off, and comes back with it. */
-function trimClip(lists: ClipEditLists, clip: ClipRegion, changed: ClipRegion) {
-  const { clipRegions, zoomRegions, annotationRegions, audioRegions, cutOffRegions } = lists;
-  const change: ClipChange = { clips: clipRegions, clip, changed };
-  const givenUp = cutOut(clip, changed);
-  const createAnnotationId = createIds(lists, 'annotationRegions');
+function moveClip(lists: ClipEditLists, clip: ClipRegion, changed: ClipRegion) {
+  return changeCovering(lists, { clip, changed }, (covering, change, { overClips }) =>
+    overClips === 'whole'
+      ? covering
+      : { ...covering, regions: followClip(covering.regions, change) },
+  );
+}
 
-  const zoomsLeft = leaveGivenUp(zoomRegions, clipRegions, clip, givenUp);
-  const zooms = layBack(
-    zoomsLeft,
-    keepCutOff(cutOffRegions.zoomRegions, zoomRegions, zoomsLeft, change),
-    change,
-    createIds(lists, 'zoomRegions'),
-  );
-  const annotationsLeft = leaveGivenUp(
-    reachOn(annotationRegions, cutOffRegions.annotationRegions, change),
-    clipRegions,
-    clip,
-    givenUp,
-  );
-  const annotations = layBack(
-    annotationsLeft,
-    keepCutOff(cutOffRegions.annotationRegions, annotationRegions, annotationsLeft, change),
-    change,
-    createAnnotationId,
-  );
-  const soundsLeft = withoutInside(audioRegions, givenUp);
-  const sounds = layBackSounds(
-    soundsLeft,
-    keepSounds(cutOffRegions.audioRegions, audioRegions, soundsLeft, clip),
-    change,
-  );
+function trimClip(lists: ClipEditLists, clip: ClipRegion, changed: ClipRegion) {
   return {
-    zoomRegions: zooms.regions,
-    annotationRegions: hideOnceMore(annotations.regions, change, createAnnotationId),
-    audioRegions: sounds.regions,
-    cutOffRegions: {
-      zoomRegions: zooms.kept,
-      annotationRegions: annotations.kept,
-      audioRegions: sounds.kept,
-    },
+    ...changeCovering(lists, { clip, changed }, (covering, change, { overClips }) =>
+      (overClips === 'whole' ? followTrimWhole : followTrim)(covering, change),
+    ),
     // Speeds belong to the recording: they go with the source that is no longer shown.
     speedRegions: withoutInside(
       lists.speedRegions,
@@ -181,16 +159,13 @@ export function changeClipSpan(
 }
 
 type ClipSpeedChange =
-  | {
-      status: 'changed';
-      lists: Pick<ClipEditLists, 'clipRegions' | 'zoomRegions' | 'annotationRegions'>;
-    }
+  | { status: 'changed'; lists: Partial<ClipEditLists> }
   | { status: 'overlaps-clip' }
   | { status: 'overlaps-zoom' };
 
 /** Null for an unknown clip or a speed that isn't above 0. */
 export function changeClipSpeed(
-  lists: Pick<ClipEditLists, 'clipRegions' | 'zoomRegions' | 'annotationRegions'>,
+  lists: ClipEditLists,
   clipId: string | null,
   speed: number,
 ): ClipSpeedChange | null {
@@ -205,7 +180,7 @@ export function changeClipSpeed(
 
   const changed: ClipRegion = { ...clip, speed, endMs };
   /** Regions stay over the moments that they were laid over, on both sides of a cut. */
-  const follow = <Kind extends Region>(region: Kind): Kind => {
+  const follow = (region: Region): Region => {
     if (!doSpansOverlap(region, clip)) {
       // Over another clip, it only reaches into the gap that a slower clip fills.
       return isOverOthers(region, lists.clipRegions, clip) ? leaveStretch(region, changed) : region;
@@ -223,20 +198,27 @@ export function changeClipSpeed(
       : Math.min(scale(region.endMs, roundEnd), latestEndMs);
     return { ...region, startMs, endMs: Math.max(startMs + 1, scaledEndMs) };
   };
-  const zoomRegions = lists.zoomRegions.map(follow);
-  const collides = zoomRegions.some(
-    (zoom, index) =>
-      zoom !== lists.zoomRegions[index] &&
-      zoomRegions.some((other) => other !== zoom && doSpansOverlap(zoom, other)),
+  let collides = false;
+  const covering = changeCovering(
+    lists,
+    { clip, changed },
+    ({ regions, kept }, { mayOverlap }, kind) => {
+      if (kind.overClips === 'whole') return { regions, kept };
+      const followed = changeEach(regions, follow);
+      collides ||=
+        !mayOverlap &&
+        followed.some(
+          (region, index) =>
+            region !== regions[index] &&
+            followed.some((other) => other !== region && doSpansOverlap(region, other)),
+        );
+      return { regions: followed, kept };
+    },
   );
   if (collides) return { status: 'overlaps-zoom' };
   return {
     status: 'changed',
-    lists: {
-      clipRegions: replaceClip(lists.clipRegions, changed),
-      zoomRegions,
-      annotationRegions: changeEach(lists.annotationRegions, follow),
-    },
+    lists: { ...covering, clipRegions: replaceClip(lists.clipRegions, changed) },
   };
 }
 
@@ -244,27 +226,8 @@ export function changeClipSpeed(
 export function deleteClip(lists: ClipEditLists, clipId: string): Partial<ClipEditLists> | null {
   const clip = lists.clipRegions.find(({ id }) => id === clipId);
   if (!clip) return null;
-  const { clipRegions, zoomRegions, annotationRegions, audioRegions, cutOffRegions } = lists;
-  const change = { clips: clipRegions, clip, changed: null };
-  const zoomsLeft = leaveGivenUp(zoomRegions, clipRegions, clip, [clip]);
-  const annotationsLeft = leaveGivenUp(annotationRegions, clipRegions, clip, [clip]);
-  const soundsLeft = withoutInside(audioRegions, [clip]);
-  const kept = cutOffRegions;
   return {
-    clipRegions: clipRegions.filter((other) => other !== clip),
-    zoomRegions: zoomsLeft,
-    annotationRegions: annotationsLeft,
-    audioRegions: soundsLeft,
-    cutOffRegions: {
-      zoomRegions: keepCutOff(kept.zoomRegions, zoomRegions, zoomsLeft, change),
-      annotationRegions: keepCutOff(
-        kept.annotationRegions,
-        annotationRegions,
-        annotationsLeft,
-        change,
-      ),
-      audioRegions: keepSounds(kept.audioRegions, audioRegions, soundsLeft, clip),
-    },
-    speedRegions: withoutInside(lists.speedRegions, [sourceSpanOf(clip)]),
+    ...trimClip(lists, clip, { ...clip, endMs: clip.startMs }),
+    clipRegions: lists.clipRegions.filter((other) => other !== clip),
   };
 }

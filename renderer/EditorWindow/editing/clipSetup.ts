@@ -6,6 +6,7 @@ import {
 import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
 import type { EditorStores } from '../document/editorStores';
 import { isDeepEqual } from '../document/isDeepEqual';
+import { takeRegionId } from '../document/regionNumbers';
 
 /**
  * Gives a source its first clips as soon as its length is known, and keeps the trims what the clips
@@ -36,7 +37,7 @@ export function keepClipsSetUp(
       makeOwnChange(() => setClipRegions(clips));
       return;
     }
-    const id = `clip-${regionNumbers.nextClipIdRef.current++}`;
+    const id = takeRegionId(regionNumbers, 'clip');
     automaticEdits.autoFullTrackClipIdRef.current = id;
     automaticEdits.autoFullTrackClipEndMsRef.current = durationMs;
     makeOwnChange(() => setClipRegions([{ id, startMs: 0, endMs: durationMs, speed: 1 }]));

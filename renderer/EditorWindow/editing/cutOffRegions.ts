@@ -1,14 +1,9 @@
+import { originOf } from '../../mediaTiming/regionIds';
 import { toClipSourceMs, toClipTimelineMs } from '../../mediaTiming/timeMapping';
-import type {
-  AnnotationRegion,
-  AudioRegion,
-  ClipRegion,
-  CutOffRegions,
-  Region,
-  Span,
-} from '../../project/types';
-import { findFreeTrack } from './addAudioFromFile';
+import type { ClipRegion, Region, Span } from '../../project/types';
+import { putOnFreeTrack } from './addAudioFromFile';
 import {
+  type ClipChange,
   changeEach,
   cutOut,
   doSpansOverlap,
@@ -17,35 +12,37 @@ import {
   isKin,
   isLongEnough,
   isSame,
+  leaveGivenUp,
+  listClipsAfter,
   reachOver,
   sourceSpanOf,
+  withoutInside,
 } from './overClips';
 
 // What lay over footage that was cut off is kept in source time, whatever becomes of the clips. It lies
 // over the footage again as soon as one of them shows it.
 
-/** A clip before and after one of its ends was dragged, among all clips as they were before. */
-export interface ClipChange {
-  clips: readonly ClipRegion[];
-  clip: ClipRegion;
-  changed: ClipRegion;
+/** The regions of one kind that lie over clips, and what was cut off of them. */
+export interface Covering {
+  regions: Region[];
+  kept: Region[];
 }
 
 /** A blur is rounded so that it hides every picture that it hid. */
-const roundEnds = <Kind extends Region>(region: Kind, startMs: number, endMs: number): Kind => ({
+const roundEnds = (region: Region, startMs: number, endMs: number): Region => ({
   ...region,
   startMs: isBlur(region) ? Math.floor(startMs) : Math.round(startMs),
   endMs: isBlur(region) ? Math.ceil(endMs) : Math.round(endMs),
 });
 
 /** The footage of a clip that lies under a region. */
-const findCovered = <Kind extends Region>(region: Kind, clip: ClipRegion): Kind[] =>
+const findCovered = (region: Region, clip: ClipRegion): Region[] =>
   findCommon(region, clip).map(({ startMs, endMs }) =>
     roundEnds(region, toClipSourceMs(clip, startMs), toClipSourceMs(clip, endMs)),
   );
 
 /** Where a region in source time lies over the footage of a clip. */
-const findOverClip = <Kind extends Region>(region: Kind, clip: ClipRegion): Kind[] =>
+const findOverClip = (region: Region, clip: ClipRegion): Region[] =>
   findCommon(region, sourceSpanOf(clip)).flatMap(({ startMs, endMs }) => {
     const laid = roundEnds(region, toClipTimelineMs(clip, startMs), toClipTimelineMs(clip, endMs));
     return findCommon(laid, clip).map((span) => ({ ...laid, ...span }));
@@ -61,21 +58,21 @@ const touches = (a: Span, b: Span) =>
  * The parts of a region in source time that aren't shown. A millisecond beside the cut belongs to them:
  * it tells that a region ended there.
  */
-const findHidden = <Kind extends Region>(region: Kind, shown: Span): Kind[] =>
+const findHidden = (region: Region, shown: Span): Region[] =>
   cutOut(region, {
     startMs: shown.startMs + TOUCHING_MS,
     endMs: shown.endMs - TOUCHING_MS,
   }).map((span) => ({ ...region, ...span }));
 
 /** Parts of one region that touch become one, and all of them take the look that it had last. */
-function keepParts<Kind extends Region>(kept: Kind[], parts: readonly Kind[]): Kind[] {
+function keepParts(kept: Region[], parts: readonly Region[]): Region[] {
   if (parts.length === 0) return kept;
-  const byId = new Map<string, Kind[]>();
+  const byId = new Map<string, Region[]>();
   for (const part of [...kept, ...parts]) {
     const others = byId.get(part.id) ?? [];
-    const isApart = (other: Kind) => !touches(other, part);
+    const isApart = (other: Region) => !touches(other, part);
     byId.set(part.id, [
-      ...others.filter(isApart).map(({ startMs, endMs }): Kind => ({ ...part, startMs, endMs })),
+      ...others.filter(isApart).map(({ startMs, endMs }): Region => ({ ...part, startMs, endMs })),
       reachOver(part, [part, ...others.filter((other) => !isApart(other))]),
     ]);
   }
@@ -89,20 +86,19 @@ const findFootage = (clip: ClipRegion, other: ClipRegion): Span[] =>
     endMs: toClipSourceMs(clip, endMs),
   }));
 
-/** Keeps what lay over the footage that a clip doesn't show any more: all of it after its removal. */
-export function keepCutOff<Kind extends Region>(
-  kept: Kind[],
-  before: readonly Kind[],
-  after: readonly Kind[],
-  { clips, clip, changed }: Omit<ClipChange, 'changed'> & { changed: ClipRegion | null },
-): Kind[] {
-  const hidden = changed ? findFootage(clip, changed) : [sourceSpanOf(clip)];
+/** Keeps what lay over the footage that a clip doesn't show any more. */
+function keepCutOff(
+  { regions, kept }: Covering,
+  after: readonly Region[],
+  { clips, clip, changed }: ClipChange,
+): Region[] {
+  const hidden = findFootage(clip, changed);
   const isAtCut = (span: Span) => hidden.some((stretch) => touches(span, stretch));
   const neighbours = clips.filter((other) => other !== clip && isAtCut(sourceSpanOf(other)));
   const leftById = new Map(after.map((region) => [region.id, region]));
-  const parts = before.flatMap((region) => {
+  const parts = regions.flatMap((region) => {
     const left = leftById.get(region.id);
-    const [shown] = left && changed ? findCovered(left, changed) : [];
+    const [shown] = left ? findCovered(left, changed) : [];
     return [
       ...findCovered(region, clip).flatMap((part) => (shown ? findHidden(part, shown) : part)),
       ...neighbours
@@ -124,13 +120,10 @@ function meet(a: Span, b: Span, clips: readonly ClipRegion[]): boolean {
   );
 }
 
-/** Annotations may overlap, zooms may not. */
-const isZoom = (region: Region) => 'focus' in region;
-
 /** Where a part of a region can be laid: what is there stays, and a blur needn't hide anything twice. */
-const findFree = <Kind extends Region>(regions: readonly Kind[], part: Kind): Kind[] =>
+const findFree = (regions: readonly Region[], part: Region, { mayOverlap }: ClipChange): Region[] =>
   regions
-    .filter((other) => doSpansOverlap(other, part) && (isZoom(other) || isSame(other, part)))
+    .filter((other) => doSpansOverlap(other, part) && (!mayOverlap || isSame(other, part)))
     .reduce<Span[]>((spans, other) => spans.flatMap((span) => cutOut(span, other)), [part])
     .map((span) => ({ ...part, ...span }));
 
@@ -138,44 +131,35 @@ const findFree = <Kind extends Region>(regions: readonly Kind[], part: Kind): Ki
  * Lays a part of a region over the timeline again: as a part of what is left of the region, else by itself.
  * Null when it would only flash.
  */
-function layAgain<Kind extends Region>(
-  regions: Kind[],
-  part: Kind,
-  clips: readonly ClipRegion[],
-  createId: (region: Region) => string,
-): Kind[] | null {
-  const gapTo = ({ startMs, endMs }: Kind) => Math.max(startMs - part.endMs, part.startMs - endMs);
+function layAgain(regions: Region[], part: Region, change: ClipChange): Region[] | null {
+  const gapTo = ({ startMs, endMs }: Region) =>
+    Math.max(startMs - part.endMs, part.startMs - endMs);
   const pieces = regions
     .filter((region) => isKin(region, part))
     .sort((a, b) => gapTo(a) - gapTo(b));
-  const left = pieces.find(({ id }) => id === part.id) ?? pieces[0];
-  const laid: Kind = { ...(left ?? part), startMs: part.startMs, endMs: part.endMs };
-  const isTaken = (whole: Kind, piece: Kind) =>
-    isZoom(whole) && regions.some((other) => other !== piece && doSpansOverlap(other, whole));
-  const canJoin = (piece: Kind) =>
-    meet(laid, piece, clips) && !isTaken(reachOver(piece, [piece, laid]), piece);
-  const piece = pieces.find(canJoin);
+  const left = pieces.find(({ id }) => id === part.id);
+  const laid: Region = { ...(left ?? part), startMs: part.startMs, endMs: part.endMs };
+  const clips = listClipsAfter(change);
+  const isTaken = (whole: Region, piece: Region) =>
+    !change.mayOverlap && regions.some((other) => other !== piece && doSpansOverlap(other, whole));
+  const piece = pieces.find(
+    (each) => meet(laid, each, clips) && !isTaken(reachOver(each, [each, laid]), each),
+  );
   if (piece) {
     return changeEach(regions, (region) =>
       region === piece ? reachOver(piece, [piece, laid]) : region,
     );
   }
   if (!isLongEnough(laid, laid)) return null;
-  return [...regions, left ? { ...laid, id: createId(part) } : laid];
+  return [...regions, left ? { ...laid, id: change.namePart(part) } : laid];
 }
 
 const findRevealed = ({ clip, changed }: ClipChange) => findFootage(changed, clip);
 
 /** Lays what was kept over the footage that a clip shows again. */
-export function layBack<Kind extends Region>(
-  regions: Kind[],
-  kept: Kind[],
-  change: ClipChange,
-  createId: (region: Region) => string,
-): { regions: Kind[]; kept: Kind[] } {
-  const { clips, clip, changed } = change;
+function layBack({ regions, kept }: Covering, change: ClipChange): Covering {
+  const { changed } = change;
   const revealed = findRevealed(change);
-  const now = clips.map((each) => (each === clip ? changed : each));
   let all = regions;
   const stillKept = changeEach(kept, (part) => {
     if (!revealed.some((stretch) => touches(part, stretch))) return part;
@@ -184,10 +168,9 @@ export function layBack<Kind extends Region>(
       part.endMs - part.startMs > TOUCHING_MS &&
       revealed.some((stretch) => doSpansOverlap(part, stretch));
     if (!isBack) return hidden;
-    const free = findOverClip(part, changed).flatMap((laid) => findFree(all, laid));
     let isWaiting = false;
-    for (const span of free) {
-      const next = layAgain(all, span, now, createId);
+    for (const free of findOverClip(part, changed).flatMap((laid) => findFree(all, laid, change))) {
+      const next = layAgain(all, free, change);
       all = next ?? all;
       isWaiting ||= next === null;
     }
@@ -200,11 +183,7 @@ export function layBack<Kind extends Region>(
  * Draws annotations out with the end of a clip. Where nobody knows what lay over the footage, a blur is to
  * hide it as well, and an annotation over the whole film is meant for all of it.
  */
-export function reachOn(
-  annotations: AnnotationRegion[],
-  kept: readonly AnnotationRegion[],
-  change: ClipChange,
-): AnnotationRegion[] {
+function reachOn({ regions, kept }: Covering, change: ClipChange): Region[] {
   const { clips, clip, changed } = change;
   const atCut = kept.filter((part) =>
     findRevealed(change).some((stretch) => touches(part, stretch)),
@@ -213,8 +192,8 @@ export function reachOn(
   const isShown = (span: Span) =>
     clips.some((other) => other !== clip && doSpansOverlap(span, sourceSpanOf(other)));
   const isOverAll = ({ startMs, endMs }: Span) =>
-    clips.every((each) => startMs <= each.startMs && each.endMs <= endMs);
-  const isKnown = (annotation: AnnotationRegion) => atCut.some((part) => isKin(part, annotation));
+    change.mayOverlap && clips.every((each) => startMs <= each.startMs && each.endMs <= endMs);
+  const isKnown = (region: Region) => atCut.some((part) => isKin(part, region));
   const { startMs, endMs } = sourceSpanOf(clip);
   const reachesStart =
     changed.startMs < clip.startMs &&
@@ -222,12 +201,12 @@ export function reachOn(
   const reachesEnd =
     changed.endMs > clip.endMs &&
     !isShown({ startMs: endMs + TOUCHING_MS, endMs: endMs + 2 * TOUCHING_MS });
-  return changeEach(annotations, (annotation) => {
-    const isMeant = isBlur(annotation) || isOverAll(annotation);
-    if (!isMeant || !doSpansOverlap(annotation, clip) || isKnown(annotation)) return annotation;
-    const { startMs, endMs } = annotation;
-    return reachOver(annotation, [
-      annotation,
+  return changeEach(regions, (region) => {
+    const isMeant = isBlur(region) || isOverAll(region);
+    if (!isMeant || !doSpansOverlap(region, clip) || isKnown(region)) return region;
+    const { startMs, endMs } = region;
+    return reachOver(region, [
+      region,
       {
         startMs: reachesStart && startMs <= clip.startMs ? changed.startMs : startMs,
         endMs: reachesEnd && endMs >= clip.endMs ? changed.endMs : endMs,
@@ -240,21 +219,15 @@ export function reachOn(
  * A clip that is made longer may show footage that another one shows already. What a blur hides there, it
  * hides here, too.
  */
-export function hideOnceMore(
-  annotations: AnnotationRegion[],
-  change: ClipChange,
-  createId: (region: Region) => string,
-): AnnotationRegion[] {
+function hideOnceMore(regions: Region[], change: ClipChange): Region[] {
   const { clips, clip, changed } = change;
   const revealed = findRevealed(change);
-  const now = clips.map((each) => (each === clip ? changed : each));
-  return now
+  return clips
     .filter(
       (other) =>
-        other !== changed &&
-        revealed.some((stretch) => doSpansOverlap(stretch, sourceSpanOf(other))),
+        other !== clip && revealed.some((stretch) => doSpansOverlap(stretch, sourceSpanOf(other))),
     )
-    .flatMap((other) => annotations.filter(isBlur).flatMap((blur) => findCovered(blur, other)))
+    .flatMap((other) => regions.filter(isBlur).flatMap((blur) => findCovered(blur, other)))
     .flatMap((part) =>
       revealed
         .flatMap((stretch) => findCommon(part, stretch))
@@ -263,48 +236,65 @@ export function hideOnceMore(
     .flatMap((part) => findOverClip(part, changed))
     .reduce(
       (laid, blur) =>
-        findFree(laid, blur).reduce((all, free) => layAgain(all, free, now, createId) ?? all, laid),
-      annotations,
+        findFree(laid, blur, change).reduce(
+          (all, free) => layAgain(all, free, change) ?? all,
+          laid,
+        ),
+      regions,
     );
 }
 
-/** A sound isn't cut, so it is kept as long as it is. */
-export const keepSounds = (
-  kept: AudioRegion[],
-  before: readonly AudioRegion[],
-  after: readonly AudioRegion[],
-  clip: ClipRegion,
-): AudioRegion[] => [
-  ...kept,
-  ...before
-    .filter((sound) => !after.includes(sound))
-    .map((sound) => {
-      const startMs = Math.round(toClipSourceMs(clip, sound.startMs));
-      return { ...sound, startMs, endMs: startMs + sound.endMs - sound.startMs };
-    }),
-];
+/** What lies over a clip goes with the footage that is cut off, and comes back with it. */
+export function followTrim(covering: Covering, change: ClipChange): Covering {
+  const left = leaveGivenUp(reachOn(covering, change), change);
+  const kept = keepCutOff(covering, left, change);
+  const back = layBack({ regions: left, kept }, change);
+  return { ...back, regions: hideOnceMore(back.regions, change) };
+}
 
-/** Sounds come back when there is room for all of them over the footage. */
-export function layBackSounds(
-  sounds: AudioRegion[],
-  kept: AudioRegion[],
-  { clip, changed }: ClipChange,
-): { regions: AudioRegion[]; kept: AudioRegion[] } {
+const moveTo = (region: Region, ms: number): Region => {
+  const startMs = Math.round(ms);
+  return { ...region, startMs, endMs: startMs + region.endMs - region.startMs };
+};
+
+/**
+ * What isn't parted, such as a sound, is kept as long as it is. It comes back when there is room for all of it
+ * over the footage.
+ */
+export function followTrimWhole({ regions, kept }: Covering, change: ClipChange): Covering {
+  const { clip, changed } = change;
+  let all = withoutInside(regions, cutOut(clip, changed));
+  const gone = regions
+    .filter((region) => !all.includes(region))
+    .map((region) => moveTo(region, toClipSourceMs(clip, region.startMs)));
   const revealed = cutOut(changed, clip);
-  let all = sounds;
-  const stillKept = changeEach(kept, (sound) => {
-    const startMs = Math.round(toClipTimelineMs(changed, sound.startMs));
-    const laid = { ...sound, startMs, endMs: startMs + sound.endMs - sound.startMs };
+  const stillKept = changeEach([...kept, ...gone], (region) => {
+    const laid = moveTo(region, toClipTimelineMs(changed, region.startMs));
     const isBack =
       changed.startMs <= laid.startMs &&
       laid.endMs <= changed.endMs &&
       revealed.some((stretch) => doSpansOverlap(laid, stretch));
-    if (!isBack) return sound;
-    const trackIndex = findFreeTrack(all, laid, laid.trackIndex) ?? findFreeTrack(all, laid)!;
-    all = [...all, { ...laid, trackIndex }];
-    return null;
+    if (isBack) all = [...all, putOnFreeTrack(laid, all)];
+    return isBack ? null : region;
   });
   return { regions: all, kept: stillKept };
+}
+
+/**
+ * Gives what was cut off the name of the part beside it. It goes with that part when the user removes or changes
+ * it.
+ */
+export function nameCutOff({ regions, kept }: Covering, clips: readonly ClipRegion[]): Region[] {
+  const origins = new Set(kept.map(({ id }) => originOf(id)));
+  const kin = regions.filter(({ id }) => origins.has(originOf(id)));
+  return changeEach(kept, (part) => {
+    const isBeside = (region: Region) =>
+      clips.some((clip) => findCovered(region, clip).some((span) => touches(span, part)));
+    const pieces = kin.filter((region) => isKin(region, part));
+    const isNamed = pieces.some((piece) => piece.id === part.id && isBeside(piece));
+    const beside = isNamed ? undefined : pieces.find(isBeside);
+    return beside ? { ...part, id: beside.id } : part;
+  });
 }
 
 /**
@@ -312,40 +302,19 @@ export function layBackSounds(
  * that was placed anew ends where it was put, but a blur goes on hiding what it hid.
  */
 export function forgetCutOff(
-  { cutOffRegions, clipRegions }: { cutOffRegions: CutOffRegions; clipRegions: ClipRegion[] },
-  before: readonly Region[],
+  { regions, kept }: Covering,
   after: readonly Region[],
-): CutOffRegions {
+  clips: readonly ClipRegion[],
+): Region[] {
+  const beforeById = new Map(regions.map((region) => [region.id, region]));
   const afterById = new Map(after.map((region) => [region.id, region]));
-  const changed = before.filter((region) => afterById.get(region.id) !== region);
-  const findFootageUnder = (region: Region) =>
-    clipRegions.flatMap((clip) => findCovered(region, clip));
-  /** Of a region that a move has parted, the piece beside what was cut off. */
-  const findPiece = (part: Region) => {
-    const belongs = (region: Region) => isKin(region, part);
-    if (!changed.some(belongs)) return undefined;
-    const pieces = before.filter(belongs);
-    return (
-      pieces.find((piece) => findFootageUnder(piece).some((span) => touches(span, part))) ??
-      pieces.find(({ id }) => id === part.id)
-    );
-  };
-  const forgetIn = <Kind extends Region>(kept: Kind[]) =>
-    changeEach(kept, (part) => {
-      const region = findPiece(part);
-      if (!region) return part;
-      const placed = afterById.get(region.id);
-      if (!placed) return null;
-      // The piece that has given the part its name may be gone.
-      if (region === placed) return region.id === part.id ? part : { ...part, id: region.id };
-      const [covered] = findFootageUnder(region);
-      const end = covered && part.startMs < covered.startMs ? 'startMs' : 'endMs';
-      return isBlur(placed) || placed[end] === region[end] ? part : null;
-    });
-  const zoomRegions = forgetIn(cutOffRegions.zoomRegions);
-  const annotationRegions = forgetIn(cutOffRegions.annotationRegions);
-  const isSame =
-    zoomRegions === cutOffRegions.zoomRegions &&
-    annotationRegions === cutOffRegions.annotationRegions;
-  return isSame ? cutOffRegions : { ...cutOffRegions, zoomRegions, annotationRegions };
+  return changeEach(kept, (part) => {
+    const region = beforeById.get(part.id);
+    const placed = afterById.get(part.id);
+    if (!region || region === placed) return part;
+    if (!placed) return null;
+    const [covered] = clips.flatMap((clip) => findCovered(region, clip));
+    const end = covered && part.startMs < covered.startMs ? 'startMs' : 'endMs';
+    return isBlur(placed) || placed[end] === region[end] ? part : null;
+  });
 }

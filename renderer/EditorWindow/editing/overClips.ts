@@ -1,10 +1,25 @@
 import { getClipSourceEndMs, getClipSourceStartMs, sortByStartMs } from '../../mediaTiming/clips';
 import { originOf } from '../../mediaTiming/regionIds';
 import { MIN_ITEM_MS } from '../../mediaTiming/TimelineSpan';
-import type { ClipRegion, Region, Span, ZoomRegion } from '../../project/types';
+import type { ClipRegion, Region, Span } from '../../project/types';
 import { isDeepEqual } from '../document/isDeepEqual';
 
 // What becomes of the regions that lie over a clip when it is moved, shortened or deleted.
+
+/** A change of one clip, and what the regions of one kind need to know to follow it. */
+export interface ClipChange {
+  /** All clips as they were before. */
+  clips: readonly ClipRegion[];
+  clip: ClipRegion;
+  /** Of no length when the clip is deleted. */
+  changed: ClipRegion;
+  mayOverlap: boolean;
+  /** Names a new part of a region. */
+  namePart(region: Region): string;
+}
+
+export const listClipsAfter = ({ clips, clip, changed }: ClipChange) =>
+  clips.map((each) => (each === clip ? changed : each));
 
 /** Touching ends don't overlap. */
 export function doSpansOverlap(a: Span, b: Span): boolean {
@@ -39,11 +54,11 @@ export function changeEach<Kind extends Span>(
 }
 
 /** Without the regions that lie wholly on a stretch: music may go on under the whole edit. */
-export function withoutInside<Region extends Span>(
-  regions: Region[],
+export function withoutInside<Kind extends Span>(
+  regions: Kind[],
   stretches: readonly Span[],
-): Region[] {
-  const isInside = ({ startMs, endMs }: Region) =>
+): Kind[] {
+  const isInside = ({ startMs, endMs }: Span) =>
     stretches.some((stretch) => stretch.startMs <= startMs && endMs <= stretch.endMs);
   return changeEach(regions, (region) => (isInside(region) ? null : region));
 }
@@ -72,9 +87,9 @@ export const isLongEnough = (region: Region, { startMs, endMs }: Span) =>
  * Shortens or moves the regions that lay over the stretches. A region is removed only when no place
  * is left for it.
  */
-function giveWay<Kind extends Region>(regions: Kind[], stretches: readonly Span[]): Kind[] {
+function giveWay(regions: Region[], stretches: readonly Span[]): Region[] {
   return changeEach(withoutInside(regions, stretches), (region) => {
-    const left = stretches.reduce(leaveStretch<Kind>, region);
+    const left = stretches.reduce(leaveStretch<Region>, region);
     return left === region || isLongEnough(region, left) ? left : null;
   });
 }
@@ -93,14 +108,9 @@ export function findRoom(clips: readonly ClipRegion[], clip: ClipRegion): Span {
  * Takes the regions over a clip off the parts that it gives up. One that reached from there into the
  * gap would be left with nothing but the gap.
  */
-export function leaveGivenUp<Kind extends Region>(
-  regions: Kind[],
-  clips: readonly ClipRegion[],
-  clip: ClipRegion,
-  givenUp: readonly Span[],
-): Kind[] {
+export function leaveGivenUp(regions: Region[], { clips, clip, changed }: ClipChange): Region[] {
   const room = findRoom(clips, clip);
-  const bare = givenUp.map(({ startMs, endMs }) => ({
+  const bare = cutOut(clip, changed).map(({ startMs, endMs }) => ({
     startMs: startMs === clip.startMs ? room.startMs : startMs,
     endMs: endMs === clip.endMs ? room.endMs : endMs,
   }));
@@ -149,14 +159,14 @@ function findMovedStretches(
 export const isKin = (a: Region, b: Region) => originOf(a.id) === originOf(b.id);
 
 /** The user may have changed one of the parts. */
-export const isSame = <Kind extends Region>(a: Kind, b: Kind) =>
+export const isSame = (a: Region, b: Region) =>
   isKin(a, b) && isDeepEqual({ ...a, id: b.id, startMs: b.startMs, endMs: b.endMs }, b);
 
 /** What a move had parted is one region again when another move brings it together. */
-function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[]): Kind[] {
+function joinParted(regions: Region[], before: readonly Region[]): Region[] {
   if (regions === before) return regions;
   const known = new Map(before.map((region) => [region.id, region]));
-  const haveMet = (region: Kind, next: Kind) =>
+  const haveMet = (region: Region, next: Region) =>
     region.endMs === next.startMs &&
     known.get(region.id)?.endMs !== known.get(next.id)?.startMs &&
     isSame(region, next);
@@ -174,19 +184,37 @@ function joinParted<Kind extends Region>(regions: Kind[], before: readonly Kind[
 }
 
 /**
+ * Where regions can't overlap, those that lie in a gap or reach into one give way to those that were moved
+ * there with a clip.
+ */
+function makeRoom(
+  regions: Region[],
+  before: readonly Region[],
+  { clips, clip }: ClipChange,
+): Region[] {
+  const oldById = new Map(before.map((region) => [region.id, region]));
+  const isMoved = ({ id }: Region) => {
+    const old = oldById.get(id);
+    return !old || doSpansOverlap(old, clip);
+  };
+  const moved = regions.filter(isMoved);
+  return changeEach(regions, (region) => {
+    const collides =
+      !moved.includes(region) && moved.some((other) => doSpansOverlap(region, other));
+    if (!collides) return region;
+    return isOverOthers(region, clips, clip) ? giveWay([region], moved) : null;
+  });
+}
+
+/**
  * Moves the regions over a moved clip along with it, so that they cover the same footage as before. A
  * region over a cut gets longer or shorter with the gap there. When its clips are parted, so is the
  * region: the longest part keeps the name.
  */
-export function followClip<Kind extends Region>(
-  regions: Kind[],
-  clips: readonly ClipRegion[],
-  clip: ClipRegion,
-  moved: ClipRegion,
-  createId: (region: Region) => string,
-): Kind[] {
+export function followClip(regions: Region[], change: ClipChange): Region[] {
+  const { clips, clip, changed: moved, mayOverlap, namePart } = change;
   const shiftMs = moved.startMs - clip.startMs;
-  const after = sortByStartMs(clips.map((each) => (each === clip ? moved : each)));
+  const after = sortByStartMs(listClipsAfter(change));
   const room = findRoom(after, moved);
   const followed = changeEach(regions, (region) => {
     if (!doSpansOverlap(region, clip)) {
@@ -206,30 +234,9 @@ export function followClip<Kind extends Region>(
       { ...region, ...longest },
       ...others
         .filter((stretch) => isLongEnough(region, stretch))
-        .map((stretch) => ({ ...region, ...stretch, id: createId(region) })),
+        .map((stretch) => ({ ...region, ...stretch, id: namePart(region) })),
     ];
   });
-  return joinParted(followed, regions);
-}
-
-/**
- * Zooms can't overlap, so those that lie in a gap or reach into one give way to those that were moved there
- * with a clip.
- */
-export function makeRoom(
-  zooms: ZoomRegion[],
-  before: readonly ZoomRegion[],
-  clips: readonly ClipRegion[],
-  clip: ClipRegion,
-): ZoomRegion[] {
-  const isMoved = ({ id }: ZoomRegion) => {
-    const old = before.find((zoom) => zoom.id === id);
-    return !old || doSpansOverlap(old, clip);
-  };
-  const moved = zooms.filter(isMoved);
-  return changeEach(zooms, (zoom) => {
-    const collides = !moved.includes(zoom) && moved.some((other) => doSpansOverlap(zoom, other));
-    if (!collides) return zoom;
-    return isOverOthers(zoom, clips, clip) ? giveWay([zoom], moved) : null;
-  });
+  const joined = joinParted(followed, regions);
+  return mayOverlap ? joined : makeRoom(joined, regions, change);
 }

@@ -118,26 +118,18 @@ export function createAnnotation(
   };
 }
 
-export function changeSpan<Kind extends Region>(
-  regions: Kind[],
-  id: string,
-  span: TimelineSpan,
-): Kind[] {
-  return changeRegion(regions, id, () => toSpan(span) as Partial<Kind>);
-}
-
 /** Without a track the region stays on its own. */
-export function changeSpanAndTrack<Kind extends Region & { trackIndex: number }>(
-  regions: Kind[],
+export function changeSpan(
+  regions: Region[],
   id: string,
   span: TimelineSpan,
   trackIndex?: number,
-): Kind[] {
+): Region[] {
   const track =
     trackIndex !== undefined && Number.isFinite(trackIndex)
       ? { trackIndex: Math.max(0, Math.floor(trackIndex)) }
       : {};
-  return changeRegion(regions, id, () => ({ ...toSpan(span), ...track }) as Partial<Kind>);
+  return changeRegion(regions, id, () => ({ ...toSpan(span), ...track }));
 }
 
 /** The other kind's content is kept, so that switching back restores it. */

@@ -3,9 +3,10 @@ import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import type { CropRegion, ZoomDepth, ZoomFocus, ZoomMode } from '../../project/types';
 import { clampZoomFocus } from '../../project/zoomDefaults';
 import type { EditorStores } from '../document/editorStores';
+import { takeRegionId } from '../document/regionNumbers';
 import { NO_SELECTION } from '../document/timelineStore';
-import { forgetCutOff } from './cutOffRegions';
-import { changeRegion, changeSpan, createZoom, removeRegion } from './regionEdits';
+import { createRegionCommands, selectRegion } from './regionCommands';
+import { changeRegion, createZoom } from './regionEdits';
 import { followSelection, leaveSection } from './selection';
 
 export function createZoomCommands({
@@ -20,6 +21,7 @@ export function createZoomCommands({
   'timeline' | 'appearance' | 'project' | 'ui' | 'regionNumbers' | 'automaticEdits'
 >) {
   const { setZoomRegions } = timeline.getState();
+  const zooms = createRegionCommands({ timeline }, 'zoom');
 
   /** Once the user has added a zoom, no zooms are suggested by themselves for this recording. */
   const endAutomaticSuggestion = () => {
@@ -33,7 +35,7 @@ export function createZoomCommands({
 
   const addZoom = (span: TimelineSpan, focus: ZoomFocus, placedIn: CropRegion) => {
     endAutomaticSuggestion();
-    const zoom = createZoom(`zoom-${regionNumbers.nextZoomIdRef.current++}`, span, focus, placedIn);
+    const zoom = createZoom(takeRegionId(regionNumbers, 'zoom'), span, focus, placedIn);
     setZoomRegions((zooms) => [...zooms, zoom]);
     return zoom;
   };
@@ -49,8 +51,7 @@ export function createZoomCommands({
         leaveSection({ ui }, 'zoom');
         return;
       }
-      timeline.setState({ ...NO_SELECTION, selectedZoomId: id });
-      ui.getState().setActiveEffectSection('zoom');
+      selectRegion({ timeline, ui }, 'zoom', id);
     },
     handleZoomAdded(span: TimelineSpan) {
       const { id } = addZoom(span, { cx: 0.5, cy: 0.5 }, appearance.getState().cropRegion);
@@ -61,15 +62,7 @@ export function createZoomCommands({
       // A suggested focus is a place of the pointer, which was recorded on the whole screen.
       addZoom(span, focus, DEFAULT_CROP_REGION);
     },
-    handleZoomSpanChange(id: string, span: TimelineSpan) {
-      timeline.setState((state) => {
-        const zoomRegions = changeSpan(state.zoomRegions, id, span);
-        return {
-          zoomRegions,
-          cutOffRegions: forgetCutOff(state, state.zoomRegions, zoomRegions),
-        };
-      });
-    },
+    handleZoomSpanChange: zooms.changeSpan,
     handleZoomFocusChange(id: string, focus: ZoomFocus) {
       const placedIn = appearance.getState().cropRegion;
       setZoomRegions((zooms) =>
@@ -83,14 +76,7 @@ export function createZoomCommands({
       changeSelected(() => ({ mode }));
     },
     handleZoomDelete(id: string) {
-      timeline.setState((state) => {
-        const zoomRegions = removeRegion(state.zoomRegions, id);
-        return {
-          zoomRegions,
-          cutOffRegions: forgetCutOff(state, state.zoomRegions, zoomRegions),
-          selectedZoomId: state.selectedZoomId === id ? null : state.selectedZoomId,
-        };
-      });
+      zooms.remove(id);
       if (timeline.getState().selectedZoomId === null) leaveSection({ ui }, 'zoom');
     },
   };

@@ -12,6 +12,7 @@ import {
 import type { ComponentType } from 'react';
 import { useCloudAccount } from '../../account/CloudAccountProvider';
 import { useI18n } from '../../locales/i18n';
+import { type KindSection, REGION_KINDS } from '../../project/regionKinds';
 import { Button } from '../../ui/Button';
 import { CrashGuard } from '../../ui/CrashGuard';
 import { classNames } from '../../ui/classNames';
@@ -30,7 +31,7 @@ import { AccountPopover } from './AccountPopover';
 import { ExtensionsPanel } from './ExtensionsPanel';
 import { SettingsPanel } from './SettingsPanel';
 
-type RailSection = Exclude<EditorSection, keyof typeof selections>;
+type RailSection = Exclude<EditorSection, KindSection>;
 
 interface RailEntry {
   id: RailSection;
@@ -61,17 +62,11 @@ function useRailEntries(): readonly RailEntry[] {
   return allEntries.filter(({ needsService }) => hasService || !needsService);
 }
 
-const selections = {
-  zoom: 'selectedZoomId',
-  clip: 'selectedClipId',
-  audio: 'selectedAudioId',
-  caption: 'selectedCaptionId',
-} as const satisfies Partial<Record<EditorSection, keyof TimelineValues>>;
-
 /** Whether a section of what is selected has something to set. */
-function isOfSelection(section: EditorSection, timeline: TimelineValues): boolean {
-  return section in selections && timeline[selections[section as keyof typeof selections]] !== null;
-}
+const isOfSelection = (shown: EditorSection, timeline: TimelineValues) =>
+  Object.values(REGION_KINDS).some(
+    ({ section, selection }) => section === shown && timeline[selection] !== null,
+  );
 
 /** The scene takes the place of a section that has no panel, or nothing to set any more. */
 function useShownSection(entries: readonly RailEntry[]): EditorSection {

@@ -52,7 +52,7 @@ export function createBlockCommands(
         zoomCommands.handleSelectZoom(id);
         showZoom(id);
       },
-      changeSpan: zoomCommands.handleZoomSpanChange,
+      changeSpan: (id, span) => zoomCommands.handleZoomSpanChange(id, span),
       remove: zoomCommands.handleZoomDelete,
     },
     clip: {

@@ -34,7 +34,7 @@ export function createTimelineDocument(
     readItems: () =>
       readList({
         ...timeline.getState(),
-        captionRegions: projection.effectiveCaptionRegions,
+        autoCaptions: projection.effectiveCaptionRegions,
       }),
     readRoom: () => ({ items: document.readItems(), totalMs: document.getTotalMs() }),
     readMaterial(itemId) {

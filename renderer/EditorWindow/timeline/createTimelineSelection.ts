@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { say } from '../../locales/say';
 import { clamp } from '../../project/clamp';
+import { REGION_KIND_NAMES, REGION_KINDS, type RegionKindName } from '../../project/regionKinds';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { TimelineKeyframe } from '../document/windowParts';
@@ -39,18 +40,8 @@ export interface TimelineSelection extends StoreApi<TimelineSelectionState> {
   moveKeyframe(id: string, timeMs: number): void;
 }
 
-const selectionKeys = [
-  'selectedZoomId',
-  'selectedAnnotationId',
-  'selectedAudioId',
-  'selectedCaptionId',
-  'selectedClipId',
-] as const;
-
 const QUESTION_MS = 6000;
 const QUESTION_TOAST_ID = 'delete-clip';
-
-type DocumentSelections = Record<TimelineItem['variant'], string | null>;
 
 export function createTimelineSelection({
   stores: { timeline },
@@ -73,22 +64,12 @@ export function createTimelineSelection({
   const { getState, setState } = store;
   let asked: { id: string; untilMs: number } | null = null;
 
-  const readSelections = (): DocumentSelections => {
-    const state = timeline.getState();
-    return {
-      zoom: state.selectedZoomId,
-      annotation: state.selectedAnnotationId,
-      audio: state.selectedAudioId,
-      caption: state.selectedCaptionId,
-      clip: state.selectedClipId,
-    };
-  };
+  const readSelected = (kind: RegionKindName) => timeline.getState()[REGION_KINDS[kind].selection];
+  const findSelectedKind = () => REGION_KIND_NAMES.find((kind) => readSelected(kind) !== null);
 
   const clear = () => {
-    const selected = readSelections();
-    for (const variant of Object.keys(selected) as TimelineItem['variant'][]) {
-      if (selected[variant] !== null) blocks[variant].select(null);
-    }
+    for (const kind of REGION_KIND_NAMES)
+      if (readSelected(kind) !== null) blocks[kind].select(null);
     setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
   };
 
@@ -130,11 +111,9 @@ export function createTimelineSelection({
   };
 
   const findSelected = () => {
-    const selected = readSelections();
-    const kinds = Object.keys(selected) as TimelineItem['variant'][];
-    const variant = kinds.find((kind) => selected[kind] !== null);
+    const kind = findSelectedKind();
     const items = listBlocks(document.readItems());
-    return (variant && items.find(({ id }) => id === selected[variant])) ?? null;
+    return (kind && items.find(({ id }) => id === readSelected(kind))) ?? null;
   };
 
   const selectBlock = ({ variant, id }: Pick<TimelineItem, 'variant' | 'id'>) => {
@@ -160,7 +139,9 @@ export function createTimelineSelection({
     connect() {
       const stopWatching = timeline.subscribe((now, before) => {
         if (now.selectedClipId !== before.selectedClipId) withdrawQuestion();
-        const isNew = selectionKeys.some((key) => now[key] !== null && now[key] !== before[key]);
+        const isNew = Object.values(REGION_KINDS).some(
+          ({ selection }) => now[selection] !== null && now[selection] !== before[selection],
+        );
         if (isNew) setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
       });
       return () => {
@@ -192,23 +173,21 @@ export function createTimelineSelection({
     },
     deleteSelected() {
       const { selectedKeyframeId, areAllZoomsSelected } = getState();
-      const selected = readSelections();
+      const kind = findSelectedKind();
+      const id = kind ? readSelected(kind) : null;
       if (areAllZoomsSelected) {
-        deleteZooms(document.readItems().zooms.map(({ id }) => id));
+        deleteZooms(document.readItems().zooms.map((zoom) => zoom.id));
       } else if (selectedKeyframeId !== null) {
         deleteKeyframe(selectedKeyframeId);
-      } else if (selected.zoom !== null) {
-        deleteZooms([selected.zoom]);
+      } else if (!kind || id === null) {
+        return;
+      } else if (kind === 'zoom') {
+        deleteZooms([id]);
+      } else if (kind === 'clip') {
+        askBeforeClip(id);
       } else {
-        const variant = (['annotation', 'audio', 'caption'] as const).find(
-          (kind) => selected[kind] !== null,
-        );
-        if (variant) {
-          blocks[variant].remove(selected[variant]!);
-          blocks[variant].select(null);
-        } else if (selected.clip !== null) {
-          askBeforeClip(selected.clip);
-        }
+        blocks[kind].remove(id);
+        blocks[kind].select(null);
       }
     },
     addKeyframe() {

@@ -1,34 +1,30 @@
-import type { AudioRegion, Region } from '../../project/types';
+import { COVERING_KIND_NAMES, REGION_KINDS } from '../../project/regionKinds';
+import type { Region } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
-import { findFreeTrack } from '../editing/addAudioFromFile';
+import { putOnFreeTrack } from '../editing/addAudioFromFile';
+import { changeEach } from '../editing/overClips';
 import type { TimelineDocument } from './createTimelineDocument';
 import { clampRegionSpan } from './placement/spans';
 
 /** The same list when all regions lie inside. */
-function pullInside<Kind extends Region>(regions: Kind[], totalMs: number): Kind[] {
-  const pulled = regions.map((region) => {
-    // A short region that lies inside keeps its length: made longer, it could run into the next
-    // one.
-    if (region.endMs <= totalMs) return region;
+function pullInside(regions: Region[], totalMs: number, hasTracks: boolean): Region[] {
+  // A short region that lies inside keeps its length: made longer, it could run into the next one.
+  const isInside = ({ endMs }: Region) => endMs <= totalMs;
+  const placed = regions.filter(isInside);
+  return changeEach(regions, (region) => {
+    if (isInside(region)) return region;
     const { start, end } = clampRegionSpan({ start: region.startMs, end: region.endMs }, totalMs);
-    return { ...region, startMs: start, endMs: end };
-  });
-  return pulled.every((region, index) => region === regions[index]) ? regions : pulled;
-}
-
-/** Sounds that were pulled back to the same place need a track each. */
-function pullSoundsInside(sounds: AudioRegion[], totalMs: number): AudioRegion[] {
-  const pulled = pullInside(sounds, totalMs);
-  if (pulled === sounds) return sounds;
-  const placed = pulled.filter((sound, index) => sound === sounds[index]);
-  return pulled.map((sound, index) => {
-    if (sound === sounds[index]) return sound;
-    const trackIndex =
-      findFreeTrack(placed, sound, sound.trackIndex) ?? findFreeTrack(placed, sound)!;
-    placed.push({ ...sound, trackIndex });
+    const pulled = { ...region, startMs: start, endMs: end };
+    // Those that were pulled back to the same place need a track each.
+    placed.push(hasTracks ? putOnFreeTrack(pulled, placed) : pulled);
     return placed.at(-1)!;
   });
 }
+
+/** Annotations may lie anywhere. */
+const KINDS = COVERING_KIND_NAMES.map((name) => REGION_KINDS[name]).filter(
+  ({ mayOverlap }) => mayOverlap !== 'yes',
+);
 
 /**
  * Pulls zooms and sounds back when the timeline gets shorter than they reach. Returns the way to
@@ -45,26 +41,18 @@ export function keepRegionsInside({
 }): () => void {
   const update = () => {
     const totalMs = document.getTotalMs();
-    const { clipRegions, zoomRegions, audioRegions } = timeline.getState();
+    const state = timeline.getState();
     // Before the clips are known the end isn't either, and nothing may be cut off.
-    if (clipRegions.length === 0 || !(ui.getState().duration > 0)) return;
-    const inside = {
-      zoomRegions: pullInside(zoomRegions, totalMs),
-      audioRegions: pullSoundsInside(audioRegions, totalMs),
-    };
-    if (inside.zoomRegions !== zoomRegions || inside.audioRegions !== audioRegions) {
-      timeline.setState(inside);
+    if (state.clipRegions.length === 0 || !(ui.getState().duration > 0)) return;
+    for (const { list, mayOverlap } of KINDS) {
+      const inside = pullInside(state[list], totalMs, mayOverlap === 'on other tracks');
+      if (inside !== state[list]) timeline.setState({ [list]: inside });
     }
   };
   const stopWatching = [
     timeline.subscribe((now, before) => {
-      if (
-        now.clipRegions !== before.clipRegions ||
-        now.zoomRegions !== before.zoomRegions ||
-        now.audioRegions !== before.audioRegions
-      ) {
-        update();
-      }
+      const lists = ['clipRegions', ...KINDS.map(({ list }) => list)] as const;
+      if (lists.some((list) => now[list] !== before[list])) update();
     }),
     ui.subscribe((now, before) => {
       if (now.duration !== before.duration) makeOwnChange(update);

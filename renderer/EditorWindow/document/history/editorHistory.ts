@@ -1,32 +1,20 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { UNDONE_FIELDS } from '../../../project/editFields';
 import { pickFields } from '../../../project/pickFields';
+import { REGION_KINDS } from '../../../project/regionKinds';
 import type { EditorStores } from '../editorStores';
 import { isDeepEqual } from '../isDeepEqual';
 import { continueRegionNumbers } from '../regionNumbers';
 import { createSettledTask } from '../settledTask';
 import { createTimelineProjection } from '../timelineProjection';
-import type { TimelineValues } from '../timelineStore';
+import { dropLost, type TimelineValues } from '../timelineStore';
 import { createValueStore, type ValueState } from '../valueStore';
 
-const SELECTION_FIELDS = [
-  'selectedZoomId',
-  'selectedClipId',
-  'selectedAnnotationId',
-  'selectedAudioId',
-] as const satisfies (keyof TimelineValues)[];
+/** The selected caption stays as it is: it decides what is typed into. */
+const KINDS = Object.values(REGION_KINDS).filter((kind) => kind.selection !== 'selectedCaptionId');
+const SELECTION_FIELDS = KINDS.map(({ selection }) => selection);
 
 const HISTORY_FIELDS = [...UNDONE_FIELDS, ...SELECTION_FIELDS] as const;
-
-/**
- * The section of the settings that belongs to each selection. A selected annotation takes the whole
- * panel, so it has no section.
- */
-const SECTIONS = [
-  ['selectedZoomId', 'zoom'],
-  ['selectedClipId', 'clip'],
-  ['selectedAudioId', 'audio'],
-] as const;
 
 type HistoryField = (typeof HISTORY_FIELDS)[number];
 
@@ -58,18 +46,10 @@ export interface EditorHistory {
   recordApart(change: () => void): void;
 }
 
-const has = (regions: readonly { id: string }[], id: string | null) =>
-  id !== null && regions.some((region) => region.id === id);
-
 function readEntry(timeline: TimelineValues): EditorHistoryEntry {
-  const entry = pickFields(timeline, HISTORY_FIELDS);
   // A selected region that doesn't exist any more is deselected a moment later. If it were recorded
   // here, that would become a step of its own, and come back with every undo.
-  if (!has(entry.zoomRegions, entry.selectedZoomId)) entry.selectedZoomId = null;
-  if (!has(entry.clipRegions, entry.selectedClipId)) entry.selectedClipId = null;
-  if (!has(entry.annotationRegions, entry.selectedAnnotationId)) entry.selectedAnnotationId = null;
-  if (!has(entry.audioRegions, entry.selectedAudioId)) entry.selectedAudioId = null;
-  return entry;
+  return { ...pickFields(timeline, HISTORY_FIELDS), ...dropLost(timeline, KINDS) };
 }
 
 /** Watches the timeline store and records a step whenever an edit has settled. */
@@ -120,11 +100,11 @@ export function createEditorHistory({
    */
   const followSelection = (before: TimelineValues) => {
     const now = timeline.getState();
-    const changed = SECTIONS.filter(([key]) => now[key] !== before[key]);
-    const selected = changed.find(([key]) => now[key] !== null);
-    ui.getState().setActiveEffectSection((shown) => {
-      if (selected) return selected[1];
-      return changed.some(([, section]) => section === shown) ? 'scene' : shown;
+    const changed = KINDS.filter(({ selection }) => now[selection] !== before[selection]);
+    const shown = changed.find(({ section, selection }) => section && now[selection] !== null);
+    ui.getState().setActiveEffectSection((current) => {
+      if (shown?.section) return shown.section;
+      return changed.some(({ section }) => section === current) ? 'scene' : current;
     });
   };
 

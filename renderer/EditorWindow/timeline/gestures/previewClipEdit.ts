@@ -1,21 +1,14 @@
 import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
+import { COVERING_KIND_NAMES, REGION_KINDS } from '../../../project/regionKinds';
+import type { Region } from '../../../project/types';
 import { type ClipEditLists, changeClipSpan } from '../../editing/clipEdits';
-import { annotationRowId, audioRowId, ZOOM_ROW } from '../items/rowIds';
-import type { CaptionItem, ClipItem } from '../items/timelineItems';
+import {
+  type CaptionItem,
+  type ClipItem,
+  type TimelineItem,
+  TO_ITEM,
+} from '../items/timelineItems';
 import type { LiveBlock, ReturningBlock } from './LiveEdit';
-
-const KINDS = ['zoomRegions', 'annotationRegions', 'audioRegions'] as const;
-
-type EditedRegion = ClipEditLists[(typeof KINDS)[number]][number];
-
-const toReturning = (region: EditedRegion): ReturningBlock => {
-  const { id, startMs: start, endMs: end } = region;
-  const span = { start, end };
-  if ('focus' in region) return { id, span, variant: 'zoom', rowId: ZOOM_ROW };
-  return 'audioPath' in region
-    ? { id, span, variant: 'audio', rowId: audioRowId(region.trackIndex) }
-    : { id, span, variant: 'annotation', rowId: annotationRowId(region.trackIndex) };
-};
 
 /** Captions lie in the recording, so they go where the clip goes. */
 function followMove(
@@ -41,20 +34,22 @@ export function previewClipEdit(
   captions: readonly CaptionItem[],
 ): { blocks: [string, LiveBlock][]; returning: ReturningBlock[] } {
   const changed = changeClipSpan(lists, clip.id, span) ?? {};
-  const blocks = KINDS.flatMap((kind) => {
-    const after = new Map(changed[kind]?.map((region) => [region.id, region]));
-    return lists[kind].flatMap((region): [string, LiveBlock][] => {
-      const now = after.get(region.id);
-      if (now === region) return [];
-      const { startMs: start, endMs: end } = now ?? region;
-      const look = now ? 'following' : 'removed';
-      return [[region.id, { span: { start, end }, look, shiftPx: 0 }]];
-    });
-  });
-  const returning = KINDS.flatMap((kind) => {
-    const known = new Set(lists[kind].map(({ id }) => id));
-    const regions: EditedRegion[] = changed[kind] ?? [];
-    return regions.filter(({ id }) => !known.has(id)).map(toReturning);
-  });
-  return { blocks: [...blocks, ...followMove(clip, span, captions)], returning };
+  const blocks: [string, LiveBlock][] = followMove(clip, span, captions);
+  const returning: ReturningBlock[] = [];
+  for (const kind of COVERING_KIND_NAMES) {
+    const { list } = REGION_KINDS[kind];
+    const now: readonly Region[] = changed[list] ?? [];
+    const after = new Map(now.map((region) => [region.id, region]));
+    for (const region of lists[list]) {
+      const placed = after.get(region.id);
+      after.delete(region.id);
+      if (placed === region) continue;
+      const { startMs: start, endMs: end } = placed ?? region;
+      const look = placed ? 'following' : 'removed';
+      blocks.push([region.id, { span: { start, end }, look, shiftPx: 0 }]);
+    }
+    const toItem = TO_ITEM[kind] as (region: Region, index: number) => TimelineItem;
+    returning.push(...[...after.values()].map(toItem));
+  }
+  return { blocks, returning };
 }

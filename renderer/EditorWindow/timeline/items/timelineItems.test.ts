@@ -57,11 +57,11 @@ test('a change leaves the other blocks as they are, so that only one is drawn an
       endMs: startMs + 1000,
     })),
   });
-  const before = readItems({ ...state, captionRegions: [] });
+  const before = readItems({ ...state, autoCaptions: [] });
   const zoomRegions = state.zoomRegions.map((zoom, index) =>
     index === 1 ? { ...zoom, endMs: 3500 } : { ...zoom },
   );
-  const after = readItems({ ...state, zoomRegions, captionRegions: [] });
+  const after = readItems({ ...state, zoomRegions, autoCaptions: [] });
   expect(after.zooms.map((zoom, index) => zoom === before.zooms[index])).toEqual([
     true,
     false,

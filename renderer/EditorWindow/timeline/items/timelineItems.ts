@@ -1,6 +1,12 @@
 import { say, spokenLocale } from '../../../locales/say';
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../../mediaTiming/clips';
 import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
+import {
+  type KindList,
+  REGION_KIND_NAMES,
+  REGION_KINDS,
+  type RegionKindName,
+} from '../../../project/regionKinds';
 import type {
   AnnotationRegion,
   AnnotationType,
@@ -12,6 +18,7 @@ import type {
   ZoomRegion,
 } from '../../../project/types';
 import { isDeepEqual } from '../../document/isDeepEqual';
+import type { TimelineValues } from '../../document/timelineStore';
 import {
   annotationItemLabel,
   audioItemLabel,
@@ -119,23 +126,26 @@ const toCaptionItem = (cue: CaptionCue): CaptionItem => ({
   label: captionItemLabel(cue),
 });
 
-interface TimelineRegions {
-  zoomRegions: readonly ZoomRegion[];
-  clipRegions: readonly ClipRegion[];
-  annotationRegions: readonly AnnotationRegion[];
-  audioRegions: readonly AudioRegion[];
-  /** In timeline time. */
-  captionRegions: readonly CaptionCue[];
-}
+/** The block of a region of each kind. */
+export const TO_ITEM: {
+  [Kind in RegionKindName]: (
+    region: TimelineValues[(typeof REGION_KINDS)[Kind]['list']][number],
+    index: number,
+  ) => Extract<TimelineItem, { variant: Kind }>;
+} = {
+  zoom: toZoomItem,
+  clip: toClipItem,
+  annotation: toAnnotationItem,
+  audio: toAudioItem,
+  caption: toCaptionItem,
+};
 
 /** The blocks of every kind. A list stays the same one until its regions change. */
-export interface TimelineItems {
-  zooms: readonly ZoomItem[];
-  clips: readonly ClipItem[];
-  annotations: readonly AnnotationItem[];
-  audio: readonly AudioItem[];
-  captions: readonly CaptionItem[];
-}
+export type TimelineItems = {
+  [Kind in RegionKindName as (typeof REGION_KINDS)[Kind]['blocks']]: readonly ReturnType<
+    (typeof TO_ITEM)[Kind]
+  >[];
+};
 
 /** Blocks that stay what they were stay the same objects, and needn't be drawn again. */
 function createListReader<Kind extends Region, Item extends TimelineItem>(
@@ -158,26 +168,25 @@ function createListReader<Kind extends Region, Item extends TimelineItem>(
   };
 }
 
-export function createTimelineItemsReader(): (regions: TimelineRegions) => TimelineItems {
-  const readZooms = createListReader(toZoomItem);
-  const readClips = createListReader(toClipItem);
-  const readAnnotations = createListReader(toAnnotationItem);
-  const readAudio = createListReader(toAudioItem);
-  const readCaptions = createListReader(toCaptionItem);
-  return (regions) => ({
-    zooms: readZooms(regions.zoomRegions),
-    clips: readClips(regions.clipRegions),
-    annotations: readAnnotations(regions.annotationRegions),
-    audio: readAudio(regions.audioRegions),
-    captions: readCaptions(regions.captionRegions),
-  });
+/** Reads the captions in timeline time, too. */
+export function createTimelineItemsReader(): (
+  regions: { [List in KindList]: readonly TimelineValues[List][number][] },
+) => TimelineItems {
+  const readers = REGION_KIND_NAMES.map((kind) => ({
+    ...REGION_KINDS[kind],
+    read: createListReader(TO_ITEM[kind] as (region: Region, index: number) => TimelineItem),
+  }));
+  return (regions) =>
+    Object.fromEntries(
+      readers.map(({ blocks, list, read }) => [blocks, read(regions[list])]),
+    ) as unknown as TimelineItems;
 }
 
 /** Row by row as they are shown, and each row from its start. */
 export function listBlocks(items: TimelineItems): TimelineItem[] {
   const byPlace = (a: TimelineItem, b: TimelineItem) =>
     a.rowId.localeCompare(b.rowId, 'en', { numeric: true }) || a.span.start - b.span.start;
-  const { clips, zooms, captions, annotations, audio } = items;
-  const rows: (readonly TimelineItem[])[] = [clips, zooms, captions, annotations, audio];
+  const { clips, zooms, captions, ...others } = items;
+  const rows: (readonly TimelineItem[])[] = [clips, zooms, captions, ...Object.values(others)];
   return rows.flatMap((list) => list.toSorted(byPlace));
 }

@@ -1,4 +1,5 @@
 import { MIN_ITEM_MS, type TimelineSpan } from '../../../mediaTiming/TimelineSpan';
+import { REGION_KINDS } from '../../../project/regionKinds';
 import {
   annotationRowId,
   annotationTrackFromRowId,
@@ -21,15 +22,9 @@ export function findObstacles(
   rowId: string,
   items: TimelineItems,
 ): TimelineItem[] {
-  const peers: Record<TimelineItem['variant'], readonly TimelineItem[]> = {
-    zoom: items.zooms,
-    clip: items.clips,
-    caption: items.captions,
-    audio: items.audio,
-    // Annotations may overlap.
-    annotation: [],
-  };
-  return peers[item.variant]
+  const { blocks, mayOverlap } = REGION_KINDS[item.variant];
+  const peers: readonly TimelineItem[] = mayOverlap === 'yes' ? [] : items[blocks];
+  return peers
     .filter((other) => other.id !== item.id && other.rowId === rowId)
     .sort((a, b) => a.span.start - b.span.start);
 }

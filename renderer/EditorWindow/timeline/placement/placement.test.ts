@@ -25,11 +25,11 @@ function createRoom(
     })),
     annotationRegions: [{ id: 'note', startMs: 0, endMs: 1000, type: 'text', trackIndex: 1 }],
   });
-  const captionRegions = place('caption', captions).map((cue) => ({ ...cue, text: 'Hi' }));
+  const autoCaptions = place('caption', captions).map((cue) => ({ ...cue, text: 'Hi' }));
   const readItems = createTimelineItemsReader();
   return {
     totalMs,
-    items: readItems({ zoomRegions, clipRegions, audioRegions, annotationRegions, captionRegions }),
+    items: readItems({ zoomRegions, clipRegions, audioRegions, annotationRegions, autoCaptions }),
   };
 }
 
