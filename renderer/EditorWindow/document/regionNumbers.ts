@@ -15,13 +15,12 @@ import { type Cell, cell } from './valueStore';
  */
 export type RegionNumbers = Readonly<Record<KindCounter | 'nextAnnotationZIndexRef', Cell<number>>>;
 
-export const createRegionNumbers = (): RegionNumbers => ({
-  nextZoomIdRef: cell(1),
-  nextClipIdRef: cell(1),
-  nextAudioIdRef: cell(1),
-  nextAnnotationIdRef: cell(1),
-  nextAnnotationZIndexRef: cell(1),
-});
+export const createRegionNumbers = (): RegionNumbers =>
+  Object.fromEntries(
+    [...Object.values(REGION_KINDS).map(({ counter }) => counter), 'nextAnnotationZIndexRef']
+      .filter((name) => name !== null)
+      .map((name) => [name, cell(1)]),
+  ) as RegionNumbers;
 
 /** Names a new region. */
 export const takeRegionId = (numbers: RegionNumbers, kind: NumberedKindName) =>

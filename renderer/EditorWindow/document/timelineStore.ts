@@ -1,7 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
-import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
-import type { EditorRegions } from '../../project/editFields';
+import { type EditorRegions, TIMELINE_FIELDS } from '../../project/editFields';
+import { DEFAULT_EDITOR_STATE } from '../../project/normalizeEditorState';
+import { pickFields } from '../../project/pickFields';
 import { type KindList, type KindSelection, REGION_KINDS } from '../../project/regionKinds';
 import type {
   AutoCaptionSettings,
@@ -56,16 +57,7 @@ export function dropLost(
 
 /** A timeline without any region or caption. */
 export const EMPTY_TIMELINE = {
-  zoomRegions: [],
-  trimRegions: [],
-  clipRegions: [],
-  speedRegions: [],
-  annotationRegions: [],
-  audioRegions: [],
-  cutOffRegions: { zoomRegions: [], annotationRegions: [], audioRegions: [] },
-  autoCaptions: [],
-  sourceAudioTrackSettingsByClip: {},
-  defaultSourceAudioTrackSettings: {},
+  ...pickFields(DEFAULT_EDITOR_STATE, TIMELINE_FIELDS),
   hasClipSourceAudio: false,
   ...NO_SELECTION,
 } satisfies Partial<TimelineValues>;
@@ -79,6 +71,5 @@ export function createTimelineStore(): StoreApi<TimelineState> {
     cursorTelemetrySourcePath: null,
     sourceAudioFallbackRefreshKey: 0,
     sourceAudioTrackMeta: [],
-    autoCaptionSettings: DEFAULT_AUTO_CAPTION_SETTINGS,
   });
 }

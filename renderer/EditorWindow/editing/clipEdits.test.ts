@@ -25,13 +25,8 @@ const sound = (start: number, end: number): AudioRegion =>
   createAudioRegion(`audio-${start}`, { start, end }, '/a.mp3', 0);
 
 const lists = (clipRegions: ClipRegion[], rest?: Partial<ClipEditLists>): ClipEditLists => ({
+  ...EMPTY_TIMELINE,
   clipRegions,
-  zoomRegions: [],
-  annotationRegions: [],
-  speedRegions: [],
-  audioRegions: [],
-  cutOffRegions: EMPTY_TIMELINE.cutOffRegions,
-  sourceAudioTrackSettingsByClip: {},
   ...rest,
 });
 const spans = (regions: readonly { startMs: number; endMs: number }[] | undefined) =>

@@ -15,7 +15,7 @@ function createRoom(
 ): PlacementRoom {
   const place = (kind: string, spans: Spans) =>
     spans.map(([startMs, endMs], index) => ({ id: `${kind}-${index}`, startMs, endMs }));
-  const { zoomRegions, clipRegions, audioRegions, annotationRegions } = normalizeEditorState({
+  const edit = normalizeEditorState({
     clipRegions: place('clip', clips),
     zoomRegions: place('zoom', zooms),
     audioRegions: place('sound', sounds).map((sound, trackIndex) => ({
@@ -29,7 +29,7 @@ function createRoom(
   const readItems = createTimelineItemsReader();
   return {
     totalMs,
-    items: readItems({ zoomRegions, clipRegions, audioRegions, annotationRegions, autoCaptions }),
+    items: readItems({ ...edit, autoCaptions }),
   };
 }
 
