@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
+import { nextRegionIdNumber } from '../project/regionIds';
 import type { ClipRegion } from '../project/types';
 import {
   deriveClipsFromTrimRegions,
   deriveTrimRegionsFromClips,
   extendAutoFullTrackClip,
 } from './clips';
-import { nextRegionIdNumber } from './regionIds';
 
 const clip = (id: string, startMs: number, endMs: number, rest?: Partial<ClipRegion>) => ({
   id,

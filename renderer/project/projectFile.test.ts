@@ -68,6 +68,23 @@ test('opening and saving a project changes nothing of it', () => {
   expect(Object.keys(saved)).toEqual(Object.keys(version2.editor));
 });
 
+test('parts of an annotation get its name, when an earlier version has named them apart', () => {
+  const text = (id: string, zIndex: number) => ({ id, zIndex, type: 'text', content: 'Hello' });
+  const edit = {
+    annotationRegions: [text('annotation-1', 1), text('annotation-2', 2), text('annotation-3', 1)],
+    cutOffRegions: { annotationRegions: [text('annotation-3', 1), text('annotation-2', 2)] },
+  };
+  const editor = { ...DEFAULT_EDITOR_STATE, ...edit } as unknown as ProjectFile['editor'];
+  const opened = readProjectFile({ version: 2, videoPath: '/a', editor }).editor;
+  const names = (regions: readonly { id: string }[]) => regions.map(({ id }) => id);
+  expect(names(opened.annotationRegions)).toEqual([
+    'annotation-1',
+    'annotation-2',
+    'annotation-1/1',
+  ]);
+  expect(names(opened.cutOffRegions.annotationRegions)).toEqual(['annotation-1/1', 'annotation-2']);
+});
+
 test('what no editor could show is left out, and told', () => {
   const open = (edit: object) => {
     const editor = { ...DEFAULT_EDITOR_STATE, ...edit };

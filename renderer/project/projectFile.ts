@@ -6,6 +6,8 @@ import { trimToLimits } from './limits';
 import type { EditorState } from './normalizeEditorState';
 import { normalizeEditorState } from './normalizeEditorState';
 import { isRecord, readRecord } from './readValue';
+import { createPartNames, originOf } from './regionIds';
+import type { AnnotationRegion, Region } from './types';
 
 /** The contents of a `.quillary` file. */
 export interface ProjectFile {
@@ -64,6 +66,36 @@ function upgradeEditor(version: number, editor: Record<string, unknown>): Record
   };
 }
 
+/**
+ * Earlier versions named each part of a parted annotation like a region of its own. Parts are told by their
+ * layer, which they share with nothing else.
+ */
+function nameParts(edit: EditorState): EditorState {
+  const { annotationRegions, cutOffRegions } = edit;
+  const parts = [...annotationRegions, ...cutOffRegions.annotationRegions];
+  const namePart = createPartNames(parts);
+  const firstByLook = new Map<string, Region>();
+  const names = new Map<string, string>();
+  for (const part of parts) {
+    const look = JSON.stringify({ ...part, id: '', startMs: 0, endMs: 0 });
+    const first = firstByLook.get(look);
+    if (!first) firstByLook.set(look, part);
+    else if (!names.has(part.id) && originOf(first.id) !== originOf(part.id)) {
+      names.set(part.id, namePart(first));
+    }
+  }
+  if (names.size === 0) return edit;
+  const rename = (part: AnnotationRegion) => ({ ...part, id: names.get(part.id) ?? part.id });
+  return {
+    ...edit,
+    annotationRegions: annotationRegions.map(rename),
+    cutOffRegions: {
+      ...cutOffRegions,
+      annotationRegions: cutOffRegions.annotationRegions.map(rename),
+    },
+  };
+}
+
 /** What the editor opens, taken out of a file that passed `isValidProjectFile`. */
 export function readProjectFile(project: ProjectFile): {
   videoPath: string;
@@ -75,7 +107,7 @@ export function readProjectFile(project: ProjectFile): {
   const editor = trimToLimits(stored);
   return {
     videoPath: fileUrlToPath(project.videoPath),
-    editor: normalizeEditorState(upgradeEditor(project.version, editor)),
+    editor: nameParts(normalizeEditorState(upgradeEditor(project.version, editor))),
     isTrimmed: editor !== stored,
   };
 }

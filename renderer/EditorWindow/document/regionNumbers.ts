@@ -1,4 +1,4 @@
-import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
+import { nextRegionIdNumber } from '../../project/regionIds';
 import {
   type KindCounter,
   type KindList,

@@ -1,6 +1,6 @@
 import { getClipSourceEndMs, getClipSourceStartMs, getClipSpeed } from '../../mediaTiming/clips';
-import { createPartNames } from '../../mediaTiming/regionIds';
 import { toClipSourceMs } from '../../mediaTiming/timeMapping';
+import { createPartNames } from '../../project/regionIds';
 import {
   COVERING_KIND_NAMES,
   type CoveringKindName,

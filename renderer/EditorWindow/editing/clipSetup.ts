@@ -3,7 +3,7 @@ import {
   deriveTrimRegionsFromClips,
   extendAutoFullTrackClip,
 } from '../../mediaTiming/clips';
-import { nextRegionIdNumber } from '../../mediaTiming/regionIds';
+import { nextRegionIdNumber } from '../../project/regionIds';
 import type { EditorStores } from '../document/editorStores';
 import { isDeepEqual } from '../document/isDeepEqual';
 import { takeRegionId } from '../document/regionNumbers';

@@ -1,5 +1,5 @@
-import { originOf } from '../../mediaTiming/regionIds';
 import { toClipSourceMs, toClipTimelineMs } from '../../mediaTiming/timeMapping';
+import { originOf } from '../../project/regionIds';
 import type { ClipRegion, Region, Span } from '../../project/types';
 import { putOnFreeTrack } from './addAudioFromFile';
 import {

@@ -1,6 +1,6 @@
 import { getClipSourceEndMs, getClipSourceStartMs, sortByStartMs } from '../../mediaTiming/clips';
-import { originOf } from '../../mediaTiming/regionIds';
 import { MIN_ITEM_MS } from '../../mediaTiming/TimelineSpan';
+import { originOf } from '../../project/regionIds';
 import type { ClipRegion, Region, Span } from '../../project/types';
 import { isDeepEqual } from '../document/isDeepEqual';
 
