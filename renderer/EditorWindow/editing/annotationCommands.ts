@@ -31,7 +31,7 @@ export function createAnnotationCommands({
   ui,
 }: Pick<EditorStores, 'timeline' | 'appearance' | 'ui' | 'regionNumbers' | 'parts'>) {
   const { setAnnotationRegions } = timeline.getState();
-  const annotations = createRegionCommands({ timeline }, 'annotation');
+  const commands = createRegionCommands({ timeline }, 'annotation');
   const change = (id: string, edit: (annotation: AnnotationRegion) => Partial<AnnotationRegion>) =>
     setAnnotationRegions((annotations) => changeRegion(annotations, id, edit));
 
@@ -66,8 +66,8 @@ export function createAnnotationCommands({
         selectedAnnotationId: annotation.id,
       }));
     },
-    handleAnnotationSpanChange: annotations.changeSpan,
-    handleAnnotationDelete: annotations.remove,
+    handleAnnotationSpanChange: commands.changeSpan,
+    handleAnnotationDelete: commands.remove,
     handleAnnotationContentChange(id: string, content: string) {
       change(id, (annotation) => changeAnnotationContent(annotation, content));
     },

@@ -12,7 +12,7 @@ export function createAudioCommands({
   regionNumbers,
 }: Pick<EditorStores, 'timeline' | 'ui' | 'regionNumbers'>) {
   const { setAudioRegions } = timeline.getState();
-  const sounds = createRegionCommands({ timeline }, 'audio');
+  const commands = createRegionCommands({ timeline }, 'audio');
 
   const changeSelected = (change: Partial<AudioRegion>) =>
     setAudioRegions((regions) =>
@@ -37,14 +37,14 @@ export function createAudioCommands({
       ]);
       handleSelectAudio(id);
     },
-    handleAudioSpanChange: sounds.changeSpan,
+    handleAudioSpanChange: commands.changeSpan,
     handleAudioVolumeChange(volume: number) {
       if (Number.isFinite(volume)) changeSelected({ volume: clamp(volume, 0, 1) });
     },
     handleAudioNormalizeChange(normalize: boolean) {
       changeSelected({ normalize });
     },
-    handleAudioDelete: sounds.remove,
+    handleAudioDelete: commands.remove,
   };
 }
 

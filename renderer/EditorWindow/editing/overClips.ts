@@ -171,7 +171,7 @@ function joinParted(regions: Region[], before: readonly Region[]): Region[] {
     known.get(region.id)?.endMs !== known.get(next.id)?.startMs &&
     isSame(region, next);
   const joined = [...regions];
-  for (const region of regions.filter((each) => known.get(each.id) !== each)) {
+  for (const region of regions.filter(({ id }) => id !== originOf(id))) {
     const [first, second] = joined.flatMap((each) => {
       if (haveMet(region, each)) return [region, each];
       return haveMet(each, region) ? [each, region] : [];

@@ -21,7 +21,7 @@ export function createZoomCommands({
   'timeline' | 'appearance' | 'project' | 'ui' | 'regionNumbers' | 'automaticEdits'
 >) {
   const { setZoomRegions } = timeline.getState();
-  const zooms = createRegionCommands({ timeline }, 'zoom');
+  const commands = createRegionCommands({ timeline }, 'zoom');
 
   /** Once the user has added a zoom, no zooms are suggested by themselves for this recording. */
   const endAutomaticSuggestion = () => {
@@ -62,7 +62,7 @@ export function createZoomCommands({
       // A suggested focus is a place of the pointer, which was recorded on the whole screen.
       addZoom(span, focus, DEFAULT_CROP_REGION);
     },
-    handleZoomSpanChange: zooms.changeSpan,
+    handleZoomSpanChange: commands.changeSpan,
     handleZoomFocusChange(id: string, focus: ZoomFocus) {
       const placedIn = appearance.getState().cropRegion;
       setZoomRegions((zooms) =>
@@ -76,7 +76,7 @@ export function createZoomCommands({
       changeSelected(() => ({ mode }));
     },
     handleZoomDelete(id: string) {
-      zooms.remove(id);
+      commands.remove(id);
       if (timeline.getState().selectedZoomId === null) leaveSection({ ui }, 'zoom');
     },
   };

@@ -68,8 +68,9 @@ export function createTimelineSelection({
   const findSelectedKind = () => REGION_KIND_NAMES.find((kind) => readSelected(kind) !== null);
 
   const clear = () => {
-    for (const kind of REGION_KIND_NAMES)
+    for (const kind of REGION_KIND_NAMES) {
       if (readSelected(kind) !== null) blocks[kind].select(null);
+    }
     setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
   };
 

@@ -44,15 +44,16 @@ export function keepRegionsInside({
     const state = timeline.getState();
     // Before the clips are known the end isn't either, and nothing may be cut off.
     if (state.clipRegions.length === 0 || !(ui.getState().duration > 0)) return;
-    for (const { list, mayOverlap } of KINDS) {
+    const pulled = KINDS.flatMap(({ list, mayOverlap }) => {
       const inside = pullInside(state[list], totalMs, mayOverlap === 'on other tracks');
-      if (inside !== state[list]) timeline.setState({ [list]: inside });
-    }
+      return inside === state[list] ? [] : [[list, inside]];
+    });
+    if (pulled.length > 0) timeline.setState(Object.fromEntries(pulled));
   };
   const stopWatching = [
     timeline.subscribe((now, before) => {
-      const lists = ['clipRegions', ...KINDS.map(({ list }) => list)] as const;
-      if (lists.some((list) => now[list] !== before[list])) update();
+      const hasChanged = KINDS.some(({ list }) => now[list] !== before[list]);
+      if (hasChanged || now.clipRegions !== before.clipRegions) update();
     }),
     ui.subscribe((now, before) => {
       if (now.duration !== before.duration) makeOwnChange(update);

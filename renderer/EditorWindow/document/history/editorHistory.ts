@@ -10,7 +10,7 @@ import { createTimelineProjection } from '../timelineProjection';
 import { dropLost, type TimelineValues } from '../timelineStore';
 import { createValueStore, type ValueState } from '../valueStore';
 
-/** The selected caption stays as it is: it decides what is typed into. */
+/** An undo selects no caption. */
 const KINDS = Object.values(REGION_KINDS).filter((kind) => kind.selection !== 'selectedCaptionId');
 const SELECTION_FIELDS = KINDS.map(({ selection }) => selection);
 
