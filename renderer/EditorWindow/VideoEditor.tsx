@@ -3,18 +3,12 @@ import { toast } from '../ui/toasts';
 import { parseDevOpenConfig } from './devOpenConfig';
 import { captureProjectThumbnail } from './document/captureProjectThumbnail';
 import { EditorLayout } from './EditorLayout';
-import { listenToEditorKeys } from './editing/editorKeys';
 import { createEditor } from './editor/createEditor';
 import { EditorProvider } from './editor/EditorProvider';
 import { parseSmokeExportConfig } from './exportSession/smokeExportConfig';
 import { VoiceoverProvider } from './script/VoiceoverProvider';
-import { commands } from './shortcuts/commands';
+import { listenToEditorKeys } from './shortcuts/listenToEditorKeys';
 import { useShortcuts } from './shortcuts/ShortcutsProvider';
-import { matchesShortcut } from './shortcuts/shortcutKeys';
-import { configurableShortcutActions } from './shortcuts/shortcutTables';
-
-/** Deleting works only in the timeline, where the user can see what is deleted. */
-const everywhereActions = configurableShortcutActions.filter((name) => name !== 'deleteSelected');
 
 /** Makes the parts of the editor and connects them. */
 export function VideoEditor() {
@@ -32,14 +26,10 @@ export function VideoEditor() {
     const { project, editing, stores } = editor;
     return listenToEditorKeys({
       isMac,
-      findCommand(event) {
-        const action = everywhereActions.find((name) =>
-          matchesShortcut(event, shortcuts[name], isMac),
-        );
-        const timeline = stores.parts.timelineRef.current;
-        return action ? () => commands[action].run({ timeline, playback: editing.playback }) : null;
-      },
+      shortcuts,
       history: project.history,
+      playback: editing.playback,
+      findTimeline: () => stores.parts.timelineRef.current,
     });
   }, [editor, shortcuts, isMac]);
 

@@ -1,22 +1,9 @@
-/** Kinds of input that take no text: keys pressed there belong to the editor. */
-const TEXTLESS_INPUTS = [
-  'range',
-  'checkbox',
-  'radio',
-  'button',
-  'submit',
-  'reset',
-  'color',
-  'file',
-];
+/** All that take text: keys pressed in the other kinds of input belong to the editor. */
+export const TEXT_FIELDS =
+  'textarea, input:not([type=range], [type=checkbox], [type=radio], [type=color], [type=file])';
 
-export function isTextField(target: EventTarget | null): target is HTMLElement {
-  if (target instanceof HTMLInputElement) return !TEXTLESS_INPUTS.includes(target.type);
-  return (
-    target instanceof HTMLTextAreaElement ||
-    (target instanceof HTMLElement && target.isContentEditable)
-  );
-}
+export const isTextField = (target: EventTarget | null): target is HTMLElement =>
+  target instanceof Element && target.matches(TEXT_FIELDS);
 
 /**
  * Some fields take over what was typed when they are left. A press that makes the field go would come

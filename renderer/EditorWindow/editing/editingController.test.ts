@@ -5,7 +5,6 @@ import { DEFAULT_CROP_REGION } from '../../project/frameDefaults';
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
 import { createEditingController } from './editingController';
-import { listenToEditorKeys } from './editorKeys';
 
 let disconnect: (() => void)[] = [];
 
@@ -276,6 +275,7 @@ test('skipping goes to the nearest marker that is not reached yet, else five sec
     addKeyframe: nothing,
     reveal: nothing,
     deleteSelected: nothing,
+    handleKey: () => false,
     focus: nothing,
     keyframes,
   };
@@ -480,110 +480,4 @@ test('what changes while the pointer is pressed is undone in one go', async () =
   await vi.advanceTimersByTimeAsync(10);
   controller.history.handleUndo();
   expect(stores.timeline.getState().annotationRegions[0]?.position.x).toBe(50);
-});
-
-describe('keys', () => {
-  const press = (target: EventTarget, init: KeyboardEventInit) =>
-    target.dispatchEvent(
-      new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }),
-    );
-
-  test.each([
-    [false, { key: 'z', ctrlKey: true }, 'undo'],
-    [false, { key: 'Z', ctrlKey: true, shiftKey: true }, 'redo'],
-    [false, { key: 'y', ctrlKey: true }, 'redo'],
-    [true, { key: 'y', ctrlKey: true }, undefined],
-    [true, { key: 'z', metaKey: true }, 'undo'],
-    [false, { key: 'z', ctrlKey: true, altKey: true }, undefined],
-    [false, { key: ' ' }, 'play'],
-  ])('on macOS: %s, %j means %s', (isMac, init, meaning) => {
-    const done: string[] = [];
-    const stop = listenToEditorKeys({
-      isMac,
-      findCommand: (event) => (event.key === ' ' ? () => done.push('play') : null),
-      history: { handleUndo: () => done.push('undo'), handleRedo: () => done.push('redo') },
-    });
-    const field = document.body.appendChild(document.createElement('textarea'));
-    press(field, init);
-    const dialog = document.body.appendChild(document.createElement('div'));
-    dialog.dataset.modal = '';
-    press(dialog.appendChild(document.createElement('button')), init);
-    expect(done).toEqual([]);
-    const slider = document.body.appendChild(document.createElement('input'));
-    slider.type = 'range';
-    press(slider, init);
-    stop();
-    press(slider, init);
-    expect(done).toEqual(meaning ? [meaning] : []);
-  });
-
-  test('undoing goes on past a field that has got the focus by itself, until something is typed', () => {
-    let undone = 0;
-    const stop = listenToEditorKeys({
-      isMac: false,
-      findCommand: () => null,
-      history: { handleUndo: () => undone++, handleRedo() {} },
-    });
-    const field = document.body.appendChild(document.createElement('textarea'));
-    field.dataset.awaitsText = '';
-    const undo = { key: 'z', ctrlKey: true };
-    field.focus();
-    press(field, undo);
-    expect(undone).toBe(1);
-    field.dispatchEvent(new Event('beforeinput', { bubbles: true }));
-    press(field, undo);
-    expect(undone).toBe(1);
-    stop();
-  });
-
-  test('a held key runs its command once, and writes nothing into the field that has come up', () => {
-    let runs = 0;
-    const stop = listenToEditorKeys({
-      isMac: false,
-      findCommand: () => () => runs++,
-      history: { handleUndo() {}, handleRedo() {} },
-    });
-    const field = document.createElement('textarea');
-    const isLetterWritten = (target: Element, repeat: boolean) =>
-      press(target, { key: 'a', repeat });
-    isLetterWritten(document.body, false);
-    isLetterWritten(document.body, true);
-    document.body.append(field);
-    expect(isLetterWritten(field, true)).toBe(false);
-    expect(runs).toBe(1);
-    expect([isLetterWritten(field, false), isLetterWritten(field, true)]).toEqual([true, true]);
-    const button = document.body.appendChild(document.createElement('button'));
-    const enter = { key: 'Enter', repeat: true };
-    expect([press(field, enter), press(button, enter)]).toEqual([true, false]);
-    stop();
-  });
-
-  test('the space bar plays, unless the focus came to a control by keyboard', () => {
-    let plays = 0;
-    const stop = listenToEditorKeys({
-      isMac: false,
-      findCommand: () => () => plays++,
-      history: { handleUndo() {}, handleRedo() {} },
-    });
-    document.body.innerHTML = `<button></button><div role="combobox"></div>
-      <div role="menu"><i role="menuitem"></i></div>`;
-    const [button, list, item] = ['button', '[role=combobox]', 'i'].map(
-      (selector) => document.querySelector(selector)!,
-    );
-    const countPlays = (target: Element, key: string) => {
-      plays = 0;
-      press(target, { key });
-      return plays;
-    };
-    expect([countPlays(button!, ' '), countPlays(list!, 'c'), countPlays(item!, 'c')]).toEqual([
-      1, 1, 0,
-    ]);
-    press(button!, { key: 'Tab' });
-    expect([countPlays(button!, ' '), countPlays(button!, 'c'), countPlays(list!, 'c')]).toEqual([
-      0, 1, 0,
-    ]);
-    button!.dispatchEvent(new Event('pointerdown', { bubbles: true }));
-    expect(countPlays(button!, ' ')).toBe(1);
-    stop();
-  });
 });

@@ -30,6 +30,10 @@ export function matchesShortcut(
   return shortcutBindingsEqual({ key: readKey(press), ctrl, shift, alt }, binding);
 }
 
+/** Selects all blocks of a kind, or all text. */
+export const isSelectAll = (press: Keystroke, isMac: boolean): boolean =>
+  matchesShortcut(press, { key: 'a', ctrl: true }, isMac);
+
 /** Keys that only change what the next one means. Those for accents are all called "Dead". */
 const modifierKeys = [
   ...['Control', 'Shift', 'Alt', 'Meta'],

@@ -3,7 +3,6 @@ import { useStore } from 'zustand';
 import { useI18n } from '../../locales/i18n';
 import { placeWithin } from '../../ui/pageZoom';
 import { useProjectState, useTimelineState } from '../document/EditorStoresProvider';
-import { useShortcuts } from '../shortcuts/ShortcutsProvider';
 import type { Timeline } from './createTimeline';
 import { GhostPlayhead } from './GhostPlayhead';
 import { followPointer } from './gestures/followPointer';
@@ -13,7 +12,6 @@ import { TimelinePlayhead } from './TimelinePlayhead';
 import { TimelineRows } from './TimelineRows';
 import { TimelineRuler } from './TimelineRuler';
 import { useTimeline } from './timelineContext';
-import { handleTimelineKey } from './timelineKeys';
 import { panRange, readWheel, zoomRange } from './view/visibleRange';
 import { useSourceAudioTracks } from './waveform/useSourceAudioTracks';
 
@@ -67,7 +65,6 @@ function ToldText() {
 export function TimelineSurface() {
   const { t } = useI18n();
   const timeline = useTimeline();
-  const { shortcuts, isMac } = useShortcuts();
   const { tracks, loading: isSoundLoading } = useSourceAudioTracks();
   const isCursorLoading = useIsCursorLoading();
   const attach = useCallback(
@@ -102,7 +99,6 @@ export function TimelineSurface() {
       onPointerDown={scrub}
       onPointerMove={hover}
       onPointerLeave={() => timeline.hover.setState(null, true)}
-      onKeyDown={(event) => handleTimelineKey(event.nativeEvent, { timeline, shortcuts, isMac })}
       // The space for the scroll bar is always kept free, so that the blocks don't move when it
       // appears.
       className="flex min-h-0 grow flex-col overflow-x-hidden overflow-y-auto pr-3.5 pl-5 outline-none [scrollbar-gutter:stable]"

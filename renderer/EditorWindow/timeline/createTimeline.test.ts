@@ -5,10 +5,10 @@ import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement
 import { createTestDocument } from '../document/testing';
 import type { PreviewControls } from '../document/windowParts';
 import { createEditingController } from '../editing/editingController';
+import { listenToEditorKeys } from '../shortcuts/listenToEditorKeys';
 import { defaultShortcuts } from '../shortcuts/shortcutTables';
 import { createTimeline } from './createTimeline';
 import { resizeBlock } from './gestures/dragBlock';
-import { handleTimelineKey } from './timelineKeys';
 
 let stop = () => {};
 
@@ -36,10 +36,24 @@ function open(edit: object = {}, duration = 10) {
   stores.ui.setState({ duration });
   const { makeOwnChange } = controller;
   const timeline = createTimeline({ stores, editing, makeOwnChange, notify });
-  stop = timeline.connect();
+  const stops = [
+    timeline.connect(),
+    listenToEditorKeys({
+      isMac: false,
+      shortcuts: defaultShortcuts,
+      history: controller.history,
+      playback: editing.playback,
+      findTimeline: () => timeline.controls,
+    }),
+  ];
+  stop = () => {
+    for (const each of stops) each();
+  };
+  document.body.innerHTML = '<section data-timeline></section>';
   const press = (key: string, modifiers: KeyboardEventInit = {}) => {
-    const event = new KeyboardEvent('keydown', { key, cancelable: true, ...modifiers });
-    handleTimelineKey(event, { timeline, shortcuts: defaultShortcuts, isMac: false });
+    const init = { key, cancelable: true, bubbles: true, ...modifiers };
+    const event = new KeyboardEvent('keydown', init);
+    document.body.firstChild!.dispatchEvent(event);
     return event;
   };
   const ids = () => {

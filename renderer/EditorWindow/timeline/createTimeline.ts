@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { findBridge } from '../../../bridge/page';
+import { say } from '../../locales/say';
 import { clamp } from '../../project/clamp';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
@@ -11,7 +12,9 @@ import { createTimelineAdditions, type TimelineAdditions } from './createTimelin
 import { createTimelineDocument, type TimelineDocument } from './createTimelineDocument';
 import { createTimelineSelection, type TimelineSelection } from './createTimelineSelection';
 import type { LiveEdit } from './gestures/LiveEdit';
+import { describeBlock } from './items/describeBlock';
 import { keepRegionsInside } from './keepRegionsInside';
+import { handleTimelineKey } from './timelineKeys';
 import { createTimelineView, type TimelineView } from './view/createTimelineView';
 import { followPlayback } from './view/followPlayback';
 
@@ -98,7 +101,8 @@ export function createTimeline({
     act();
     focus();
   };
-  return {
+  const told = createStore(() => '');
+  const timeline: Timeline = {
     document,
     view,
     blocks,
@@ -114,7 +118,21 @@ export function createTimeline({
       addAnnotation: atPlayhead(additions.addAnnotation),
       addCaption: atPlayhead(() => additions.addCaption(document.getPlayheadMs())),
       addKeyframe: atPlayhead(selection.addKeyframe),
-      deleteSelected: selection.deleteSelected,
+      deleteSelected() {
+        const item = selection.findSelected();
+        selection.deleteSelected();
+        // Deleting a clip needs a second press.
+        if (item && !selection.findSelected()) {
+          told.setState(say('timeline.deleted', { name: describeBlock(item) }), true);
+        }
+      },
+      handleKey(event, isMac) {
+        const isUsed = handleTimelineKey(event, timeline, isMac);
+        // A control that was pressed with the mouse may still have the focus.
+        if (isUsed && !surface.current?.parentElement?.contains(globalThis.document.activeElement))
+          focus();
+        return isUsed;
+      },
       reveal,
       focus,
       addAudio(trackIndex) {
@@ -137,7 +155,7 @@ export function createTimeline({
       ahead = { shownMs, timeMs: clamp(timeMs, 0, document.getTotalMs()) };
     },
     getFrameMs: () => 1000 / stores.exportSettings.getState().mp4FrameRate,
-    told: createStore(() => ''),
+    told,
     connect() {
       const followLength = () => view.setTotalMs(document.getTotalMs());
       const stopWatching = [
@@ -160,4 +178,5 @@ export function createTimeline({
       };
     },
   };
+  return timeline;
 }

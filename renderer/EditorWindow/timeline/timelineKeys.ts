@@ -1,6 +1,4 @@
-import { say } from '../../locales/say';
-import { matchesShortcut } from '../shortcuts/shortcutKeys';
-import type { ShortcutMap } from '../shortcuts/shortcutTables';
+import { isSelectAll } from '../shortcuts/shortcutKeys';
 import type { Timeline } from './createTimeline';
 import { describeBlock } from './items/describeBlock';
 import type { TimelineItem } from './items/timelineItems';
@@ -52,33 +50,14 @@ function handleArrow(timeline: KeyTarget, event: KeyboardEvent, isMac: boolean):
   return true;
 }
 
-/** The keys that mean something else, or nothing, while the focus is elsewhere. */
+/** The keys that mean something on the timeline only. False for all others. */
 export function handleTimelineKey(
   event: KeyboardEvent,
-  { timeline, shortcuts, isMac }: { timeline: KeyTarget; shortcuts: ShortcutMap; isMac: boolean },
-): void {
+  timeline: KeyTarget,
+  isMac: boolean,
+): boolean {
   const { selection } = timeline;
-  if (matchesShortcut(event, { key: 'a', ctrl: true }, isMac)) {
-    if (selection.selectAllZooms()) event.preventDefault();
-    return;
-  }
-  if (handleArrow(timeline, event, isMac)) event.preventDefault();
-  if (event.key === 'Tab' && selection.cycleAnnotations(event.shiftKey)) event.preventDefault();
-  if (
-    event.key === 'Delete' ||
-    event.key === 'Backspace' ||
-    matchesShortcut(event, shortcuts.deleteSelected, isMac)
-  ) {
-    // Called also when there is nothing to delete, because the browser uses some of these keys
-    // itself.
-    event.preventDefault();
-    // A key that is held down doesn't count as the confirmation for deleting a clip.
-    if (event.repeat) return;
-    const item = selection.findSelected();
-    selection.deleteSelected();
-    // Deleting a clip needs a second press.
-    if (item && !selection.findSelected()) {
-      timeline.told.setState(say('timeline.deleted', { name: describeBlock(item) }), true);
-    }
-  }
+  if (isSelectAll(event, isMac)) return selection.selectAllZooms();
+  if (event.key === 'Tab') return selection.cycleAnnotations(event.shiftKey);
+  return handleArrow(timeline, event, isMac);
 }

@@ -1,0 +1,205 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeAll, expect, test } from 'vitest';
+import { Button } from '../../ui/Button';
+import { Choice, ChoiceGroup } from '../../ui/ChoiceGroup';
+import { Dialog } from '../../ui/Dialog';
+import { DropdownMenu, MenuItem } from '../../ui/DropdownMenu';
+import { Popover } from '../../ui/Popover';
+import { Select } from '../../ui/Select';
+import { SliderField } from '../../ui/SliderField';
+import { Switch } from '../../ui/Switch';
+import { TextArea, TextField } from '../../ui/TextField';
+import type { TimelineControls } from '../document/windowParts';
+import { listenToEditorKeys } from './listenToEditorKeys';
+import { defaultShortcuts } from './shortcutTables';
+
+const ignore = () => {};
+
+function Page() {
+  return (
+    <>
+      <Button>button</Button>
+      <Switch label="switch" checked onChange={ignore} />
+      <ChoiceGroup label="speeds" value="1" onChange={ignore}>
+        <Choice value="1">choice</Choice>
+      </ChoiceGroup>
+      <Select label="list" value="a" options={[{ value: 'a', label: 'a' }]} onChange={ignore} />
+      <SliderField label="slider" value={1} onChange={ignore} />
+      <input type="range" aria-label="volume" />
+      <div role="slider" aria-label="grip" aria-valuenow={1} tabIndex={0} />
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: as the browser does it with what scrolls */}
+      <section aria-label="scrolled" tabIndex={0} />
+      <section data-timeline tabIndex={-1} aria-label="timeline">
+        <div role="slider" aria-label="playhead" aria-valuenow={1} tabIndex={0} />
+      </section>
+      <TextField aria-label="field" value="" onChange={ignore} />
+      <TextArea aria-label="new text" data-awaits-text="" value="" onChange={ignore} />
+      <Popover open trigger={<button type="button">opened</button>}>
+        <button type="button">in popover</button>
+      </Popover>
+      <DropdownMenu open trigger={<button type="button">menu</button>}>
+        <MenuItem onSelect={ignore}>entry</MenuItem>
+      </DropdownMenu>
+      <Dialog open onOpenChange={ignore} title="" footer={<Button>in dialog</Button>} />
+    </>
+  );
+}
+
+const KEYS: readonly KeyboardEventInit[] = [
+  { key: 'z', ctrlKey: true },
+  { key: 'z' },
+  { key: ' ' },
+  { key: 'ArrowRight' },
+  { key: 'End' },
+  { key: 'Delete' },
+  { key: 'd', ctrlKey: true },
+  { key: 'a', ctrlKey: true },
+  { key: 'Tab' },
+  { key: 'Enter' },
+  { key: 'Escape' },
+];
+
+/** Who gets the keys above: the edit or the timeline (#), or what has the focus (-). */
+const afterPress = `
+nothing     #### #### ---
+button      #### #### ---
+switch      #### #### ---
+choice      #### #### ---
+list        #### #### ---
+slider      ###- -### ---
+volume      ###- -### ---
+grip        ###- -### ---
+scrolled    #### #### ---
+timeline    #### #### #--
+playhead    #### #### #--
+field       ---- ---- ---
+new text    #--- ---- ---
+in popover  #--- ---- ---
+entry       #--- ---- ---
+in dialog   ---- ---- ---`;
+
+const afterTab = `
+nothing     #### #### ---
+button      ##-- ---- ---
+switch      ##-- ---- ---
+choice      ##-- ---- ---
+list        #--- ---- ---
+slider      ###- ---- ---
+volume      ###- ---- ---
+grip        ###- ---- ---
+scrolled    ###- ---- ---
+timeline    #### #### #--
+playhead    #### #### #--
+field       ---- ---- ---
+new text    #--- ---- ---
+in popover  #--- ---- ---
+entry       #--- ---- ---
+in dialog   ---- ---- ---`;
+
+const done: string[] = [];
+const root = createRoot(document.body.appendChild(document.createElement('div')));
+let stop = ignore;
+
+beforeAll(async () => {
+  Object.assign(globalThis, {
+    IS_REACT_ACT_ENVIRONMENT: true,
+    ResizeObserver: class {
+      observe = ignore;
+      unobserve = ignore;
+      disconnect = ignore;
+    },
+  });
+  await act(async () => root.render(<Page />));
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
+});
+afterEach(() => stop());
+
+function listen({ isMac = false } = {}) {
+  const note = (name: string) => () => void done.push(name);
+  const timeline = { addZoom: note('zoom'), deleteSelected: note('delete') };
+  const handleKey = ({ key }: KeyboardEvent) =>
+    /^(Arrow|End|Tab|a)/.test(key) && done.push(key) > 0;
+  stop = listenToEditorKeys({
+    isMac,
+    shortcuts: defaultShortcuts,
+    history: { handleUndo: note('undo'), handleRedo: note('redo') },
+    playback: { togglePlayPause: note('play') },
+    findTimeline: () => ({ ...timeline, handleKey }) as unknown as TimelineControls,
+  });
+}
+
+function find(name: string): Element {
+  if (name === 'nothing') return document.body;
+  const elements = [...document.querySelectorAll('button, [role=menuitem], [aria-label]')];
+  return elements.find((e) => (e.getAttribute('aria-label') ?? e.textContent) === name)!;
+}
+
+/** What the editor does with the key; undefined when it stays with what has the focus. */
+function press(target: Element, init: KeyboardEventInit) {
+  done.length = 0;
+  const event = new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init });
+  target.dispatchEvent(event);
+  return done[0];
+}
+
+test.each([
+  ['pressed with the mouse', 'pointerdown', afterPress],
+  ['reached with Tab', 'Tab', afterTab],
+])('who gets each key where the focus was %s', (_, way, table) => {
+  listen();
+  const findOwner = (place: Element, key: KeyboardEventInit) => {
+    if (way === 'Tab') press(document.body, { key: way });
+    else document.body.dispatchEvent(new Event(way, { bubbles: true }));
+    return press(place, key) ? '#' : '-';
+  };
+  const found = table.split('\n').map((line) => {
+    const name = line.slice(0, 12);
+    const owners = KEYS.map((key) => name.trim() && findOwner(find(name.trim()), key)).join('');
+    return `${name}${owners.replace(/(.{4})(.{4})/, '$1 $2 ')}`;
+  });
+  expect(found.join('\n')).toBe(table);
+});
+
+test.each([
+  [false, { key: 'z', ctrlKey: true }, 'undo'],
+  [false, { key: 'Z', ctrlKey: true, shiftKey: true }, 'redo'],
+  [false, { key: 'y', ctrlKey: true }, 'redo'],
+  [true, { key: 'y', ctrlKey: true }, undefined],
+  [true, { key: 'z', metaKey: true }, 'undo'],
+  [false, { key: 'z', ctrlKey: true, altKey: true }, undefined],
+])('on macOS: %s, %j means %s', (isMac, init, meaning) => {
+  listen({ isMac });
+  expect(press(document.body, init)).toBe(meaning);
+});
+
+test('undoing goes on past a field that has got the focus by itself, until something is typed', () => {
+  listen();
+  const field = find('new text');
+  const undo = { key: 'z', ctrlKey: true };
+  const type = (kind: string) => field.dispatchEvent(new Event(kind, { bubbles: true }));
+  expect(press(field, undo)).toBe('undo');
+  type('beforeinput');
+  expect(press(field, undo)).toBeUndefined();
+  type('focusin');
+  expect(press(field, undo)).toBe('undo');
+});
+
+test('a held key runs its command once, and writes nothing into the field that has come up', () => {
+  listen();
+  const { body } = document;
+  const hold = { key: 'z', repeat: true };
+  expect([press(body, { key: 'z' }), press(body, hold)]).toEqual(['zoom', undefined]);
+  const isWritten = (name: string, init: KeyboardEventInit) =>
+    find(name).dispatchEvent(
+      new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }),
+    );
+  expect(isWritten('field', hold)).toBe(false);
+  expect(isWritten('field', { key: 'z' }) && isWritten('field', hold)).toBe(true);
+  // Enter presses a button again and again.
+  for (const name of ['new text', 'button']) {
+    isWritten(name, { key: 'Enter' });
+    expect(isWritten(name, { key: 'Enter', repeat: true })).toBe(name === 'new text');
+  }
+});
