@@ -112,40 +112,38 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
       {props.videoPath && !isVideoReady && <LoadingNotice />}
       {layout && isVideoReady && videoSize && hasFont && (
         <div className="pointer-events-none absolute inset-0 overflow-hidden">
-          <div className="contents" onPointerDownCapture={props.onPress}>
-            {manualZoom && !isPlaying && (
-              <ZoomFocusEditor
-                region={manualZoom}
-                mask={layout.maskRect}
-                onSelectZoom={props.onSelectZoom}
-                onZoomFocusChange={props.onZoomFocusChange}
-              />
-            )}
-            {look.webcam.enabled && props.webcamVideoPath && (
-              <WebcamLayer
-                key={props.webcamVideoPath}
-                webcam={look.webcam}
-                source={props.webcamVideoPath}
-                surface={layout.stageSize}
-                cells={cells}
-                view={view}
-                onError={() => props.onWarning(say('editor.messages.webcamLoadFailed'))}
-              />
-            )}
-            <AnnotationLayer
-              annotations={props.annotationRegions}
-              selectedId={props.selectedAnnotationId}
-              layout={layout}
-              borderRadius={look.borderRadius}
-              view={view}
-              gripLayer={gripLayer}
-              onSelect={props.onSelectAnnotation}
-              onEdit={props.onEditAnnotation}
-              onSelectedGone={props.onSelectedAnnotationGone}
-              onPositionChange={props.onAnnotationPositionChange}
-              onSizeChange={props.onAnnotationSizeChange}
+          {manualZoom && !isPlaying && (
+            <ZoomFocusEditor
+              region={manualZoom}
+              mask={layout.maskRect}
+              onSelectZoom={props.onSelectZoom}
+              onZoomFocusChange={props.onZoomFocusChange}
             />
-          </div>
+          )}
+          {look.webcam.enabled && props.webcamVideoPath && (
+            <WebcamLayer
+              key={props.webcamVideoPath}
+              webcam={look.webcam}
+              source={props.webcamVideoPath}
+              surface={layout.stageSize}
+              cells={cells}
+              view={view}
+              onError={() => props.onWarning(say('editor.messages.webcamLoadFailed'))}
+            />
+          )}
+          <AnnotationLayer
+            annotations={props.annotationRegions}
+            selectedId={props.selectedAnnotationId}
+            layout={layout}
+            borderRadius={look.borderRadius}
+            view={view}
+            gripLayer={gripLayer}
+            onSelect={props.onSelectAnnotation}
+            onEdit={props.onEditAnnotation}
+            onSelectedGone={props.onSelectedAnnotationGone}
+            onPositionChange={props.onAnnotationPositionChange}
+            onSizeChange={props.onAnnotationSizeChange}
+          />
           <CaptionLayer
             ref={captionsRef}
             cues={props.autoCaptions}

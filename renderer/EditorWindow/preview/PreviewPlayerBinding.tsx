@@ -74,11 +74,14 @@ export function PreviewPlayerBinding() {
         }
       }}
       onWarning={(message) => toast.warning(message, { id: message })}
-      onPress={() => parts.timelineRef.current?.focus()}
       onSelectZoom={zoomCommands.handleSelectZoom}
       onZoomFocusChange={zoomCommands.handleZoomFocusChange}
       onSelectAnnotation={handleSelectAnnotation}
-      onEditAnnotation={() => parts.annotationTextRef.current?.focus()}
+      // The words that are there are selected, so that typing replaces them.
+      onEditAnnotation={() => {
+        parts.annotationTextRef.current?.focus();
+        parts.annotationTextRef.current?.select();
+      }}
       // As a step of its own, an undo would select it again, only to lose it again.
       onSelectedAnnotationGone={() => history.amend(() => handleSelectAnnotation(null))}
       onAnnotationPositionChange={annotationCommands.handleAnnotationPositionChange}

@@ -43,8 +43,6 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   onUnplayable(message: string): void;
   /** Something beside the recording can't be shown. */
   onWarning(message: string): void;
-  /** On an annotation or a zoom's frame: the next keys are meant for it. */
-  onPress?(): void;
   onSelectZoom(id: string): void;
   onZoomFocusChange(id: string, focus: ZoomFocus): void;
   onSelectAnnotation(id: string): void;

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
-import { createPortal } from 'react-dom';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { createPortal, flushSync } from 'react-dom';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
 import type { ByPassage } from '../../../mediaTiming/film';
@@ -32,6 +32,12 @@ interface AnnotationLayerProps {
   onSizeChange(id: string, size: AnnotationSize): void;
 }
 
+/** From the uppermost down. */
+const listAnnotationsAt = ({ clientX, clientY }: MouseEvent): string[] =>
+  document
+    .elementsFromPoint(clientX, clientY)
+    .flatMap((element) => (element as HTMLElement).dataset.annotation ?? []);
+
 /** The annotations over the picture, where they are selected, moved and resized. */
 export function AnnotationLayer({
   annotations,
@@ -62,11 +68,17 @@ export function AnnotationLayer({
     if (isSelectionGone) onSelectedGone?.();
   }, [isSelectionGone, onSelectedGone]);
 
-  /** Clicking again goes through the annotations that lie over each other. */
-  const click = (id: string) => {
-    const next =
-      active[(active.findIndex((annotation) => annotation.id === id) + 1) % active.length];
-    onSelect(id === selectedId && next ? next.id : id);
+  const firstClicked = useRef<string | null>(null);
+  /** Clicking again goes through the annotations under the pointer; a double click edits the one it began on. */
+  const click = (id: string, event: MouseEvent) => {
+    if (event.detail > 1) {
+      flushSync(() => onSelect(firstClicked.current ?? id));
+      onEdit();
+      return;
+    }
+    firstClicked.current = id;
+    const below = listAnnotationsAt(event);
+    onSelect(id === selectedId ? (below[below.indexOf(id) + 1] ?? below[0] ?? id) : id);
   };
 
   const { x, y, width, height } = layout.maskRect;
@@ -85,8 +97,7 @@ export function AnnotationLayer({
               magnification={magnification}
               view={view}
               gripHost={gripHost}
-              onClick={() => click(annotation.id)}
-              onEdit={onEdit}
+              onClick={(event) => click(annotation.id, event)}
               onChange={({ position, size }) => {
                 onPositionChange(annotation.id, position);
                 if (size !== annotation.size) onSizeChange(annotation.id, size);

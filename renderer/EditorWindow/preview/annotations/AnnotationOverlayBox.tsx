@@ -1,4 +1,4 @@
-import { type PointerEvent, useState } from 'react';
+import { type MouseEvent, type PointerEvent, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useI18n } from '../../../locales/i18n';
 import type { AnnotationRegion } from '../../../project/types';
@@ -23,10 +23,8 @@ interface AnnotationOverlayBoxProps {
   view: PreviewViewStore;
   /** The element for the grips, which has the place of the video. */
   gripHost: HTMLElement | null;
-  /** Called after a press that moved nothing. */
-  onClick(): void;
-  /** Called after a double click. */
-  onEdit(): void;
+  /** Not called at the end of a drag. */
+  onClick(event: MouseEvent): void;
   /** Called once, when the pointer is released. */
   onChange(box: AnnotationBox): void;
 }
@@ -56,12 +54,13 @@ export function AnnotationOverlayBox({
   view,
   gripHost,
   onClick,
-  onEdit,
   onChange,
 }: AnnotationOverlayBoxProps) {
   const { t } = useI18n();
   const [moved, setMoved] = useState<AnnotationBox | null>(null);
   const drag = useDrag<Gesture>();
+  /** The browser also calls the end of a drag one. */
+  const isClick = useRef(false);
   const { position, size } = moved ?? annotation;
 
   const begin = (grip: AnnotationGrip) => (event: PointerEvent<HTMLDivElement>) => {
@@ -85,7 +84,7 @@ export function AnnotationOverlayBox({
     if (!drag.getStart()) return;
     drag.end();
     if (moved) onChange(moved);
-    else onClick();
+    isClick.current = !moved;
     setMoved(null);
   };
   const cancel = () => {
@@ -111,6 +110,7 @@ export function AnnotationOverlayBox({
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: with keys it is chosen on the timeline and edited in its panel
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
     <div
       data-annotation={annotation.id}
       className={`pointer-events-auto absolute touch-none ${isSelected ? 'cursor-move' : ''}`}
@@ -119,7 +119,7 @@ export function AnnotationOverlayBox({
       onPointerMove={move}
       onPointerUp={end}
       onPointerCancel={cancel}
-      onDoubleClick={onEdit}
+      onClick={(event) => isClick.current && onClick(event)}
     >
       {annotation.type === 'blur' ? (
         <BlurredArea
