@@ -11,11 +11,8 @@ interface DialogFrameProps {
   onOpenChange(open: boolean): void;
   /** Without a description, no element is named as one to screen readers. */
   hasDescription: boolean;
-  /**
-   * True when the dialog has to be read before a button is pressed: no button has the focus at
-   * first.
-   */
-  startsWithText?: boolean;
+  /** What has the focus at first; without it the first element that can have it. */
+  findFirstFocus?(dialog: HTMLElement): HTMLElement | null;
   className?: string;
   style?: CSSProperties;
   children: ReactNode;
@@ -39,7 +36,7 @@ export function DialogFrame({
   open,
   onOpenChange,
   hasDescription,
-  startsWithText = false,
+  findFirstFocus,
   className,
   style,
   children,
@@ -55,9 +52,10 @@ export function DialogFrame({
             onOpenAutoFocus={(event) => {
               const dialog = event.currentTarget as HTMLElement;
               openers.set(dialog, document.activeElement);
-              if (!startsWithText) return;
+              const first = findFirstFocus?.(dialog);
+              if (!first) return;
               event.preventDefault();
-              dialog.focus();
+              first.focus();
             }}
             onCloseAutoFocus={(event) => {
               event.preventDefault();
@@ -123,6 +121,10 @@ export function Dialog({
       open={open}
       onOpenChange={onOpenChange}
       hasDescription={Boolean(description)}
+      // Where nothing is to be filled in, Enter gives the answer that the dialog proposes.
+      findFirstFocus={(dialog) =>
+        children ? null : dialog.querySelector('[data-answers] > :last-child')
+      }
       className={classNames(
         'flex max-h-[calc(var(--window-height)-48px)] flex-col p-5',
         widths[size],
@@ -141,7 +143,11 @@ export function Dialog({
           {children}
         </div>
       )}
-      {footer && <div className="mt-5 flex justify-end gap-2">{footer}</div>}
+      {footer && (
+        <div data-answers className="mt-5 flex justify-end gap-2">
+          {footer}
+        </div>
+      )}
       {closeLabel && <DialogCloseButton label={closeLabel} />}
     </DialogFrame>
   );

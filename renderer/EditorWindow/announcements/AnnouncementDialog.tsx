@@ -94,7 +94,8 @@ export function AnnouncementDialog() {
       open={isOpen}
       onOpenChange={(open) => !open && close()}
       hasDescription
-      startsWithText
+      // To be read before a button is pressed.
+      findFirstFocus={(dialog) => dialog}
       className={classNames(
         'flex max-h-[calc(0.9*var(--window-height))] w-xl flex-col overflow-hidden',
         isCover && 'dark min-h-80 justify-end text-white',
