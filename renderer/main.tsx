@@ -4,8 +4,10 @@ import { createRoot } from 'react-dom/client';
 import { AppRoot } from './AppRoot';
 import { I18nProvider, loadInitialLanguage } from './locales/i18n';
 import { keepFocus } from './ui/keepFocus';
+import { undoByWords } from './ui/undoByWords';
 
 keepFocus();
+undoByWords();
 const language = await loadInitialLanguage();
 createRoot(document.getElementById('root')!).render(
   <StrictMode>

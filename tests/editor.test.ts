@@ -61,13 +61,35 @@ test('a recording opens, plays and is skipped through', async () => {
   await eventually('the skip', async () => (await playhead()) >= Math.min(12, before + 5));
 });
 
-test('an annotation that is pressed in the picture goes with the Delete key', async () => {
-  await editor.keyboard.press('a');
-  const annotation = editor.locator('[data-annotation]');
+test('an annotation that is pressed in the picture goes with the Delete key, and no other', async () => {
+  const annotations = editor.locator('[data-annotation]');
+  const selected = () => editor.locator('[data-variant=annotation][data-selected]').innerText();
+  for (const name of ['One', 'Two']) {
+    await editor.keyboard.press('a');
+    await editor.keyboard.type(name);
+    await editor.keyboard.press('Escape');
+    if (name === 'Two') continue;
+    const { x, y } = (await annotations.boundingBox())!;
+    await editor.mouse.move(x + 20, y + 20);
+    await editor.mouse.down();
+    await editor.mouse.move(x - 250, y - 200, { steps: 3 });
+    await editor.mouse.up();
+  }
   // It is selected, so that the frame to move it by lies over it.
-  await annotation.click({ force: true });
-  await editor.keyboard.press('Delete');
-  await annotation.waitFor({ state: 'detached' });
+  const second = annotations.nth(1);
+  await second.click({ force: true });
+  expect(await selected()).toContain('Two');
+  await second.dblclick({ force: true });
+  await editor.keyboard.type('New');
+  await editor.keyboard.press('Escape');
+  expect(await selected()).toContain('New');
+  for (const left of [1, 0]) {
+    // The button that was pressed has the focus, and the key is meant for the annotation.
+    await annotations.nth(left).click({ force: true });
+    await button('Toggle bold').click();
+    await editor.keyboard.press('Delete');
+    await eventually('the annotation to go', async () => (await annotations.count()) === left);
+  }
 });
 
 test('Escape takes back a drag of the crop, and closes the dialog only after it', async () => {
@@ -187,9 +209,10 @@ test('all that is typed into a new annotation stays there, whatever else goes on
   await editor.keyboard.type('a zoo', { delay: 120 });
   await editor.keyboard.press('Control+s');
   await editor.keyboard.type(' can cost', { delay: 120 });
-  expect(await editor.getByRole('textbox', { name: 'Text Content' }).inputValue()).toBe(
-    'a zoo can cost',
-  );
+  const typed = () => editor.getByRole('textbox', { name: 'Text Content' }).inputValue();
+  expect(await typed()).toBe('a zoo can cost');
+  await editor.keyboard.press('Control+z');
+  expect(await typed()).toBe('a zoo can ');
   await editor.keyboard.press('Escape');
   await editor.keyboard.press('Delete');
 });
