@@ -157,7 +157,8 @@ export function createTimeline({
     getFrameMs: () => 1000 / stores.exportSettings.getState().mp4FrameRate,
     told,
     connect() {
-      const followLength = () => view.setTotalMs(document.getTotalMs());
+      // Not under a block that is held. When it is let go of, the view follows.
+      const followLength = () => timeline.live.getState() ?? view.setTotalMs(document.getTotalMs());
       const stopWatching = [
         stores.timeline.subscribe((now, before) => {
           if (now.clipRegions !== before.clipRegions) followLength();

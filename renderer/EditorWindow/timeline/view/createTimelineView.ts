@@ -9,7 +9,10 @@ export interface TimelineView extends StoreApi<VisibleRange> {
    * whoever goes back, that is what lies before it.
    */
   reveal(span: TimelineSpan, isBack?: boolean): void;
-  /** A timeline that has become longer or shorter is shown whole again. */
+  /**
+   * The timeline has become longer or shorter. Zoom and place stay, for they are the user's; only who saw
+   * everything goes on seeing everything.
+   */
   setTotalMs(totalMs: number): void;
   /** Lets the view go beyond the end while something is drawn out there, until the length is set. */
   reachTo(timeMs: number): void;
@@ -23,6 +26,7 @@ const ENOUGH = 0.1;
 
 export function createTimelineView(): TimelineView {
   const store = createStore<VisibleRange>(() => ({ totalMs: 0, widthPx: 0, ...showEverything(0) }));
+  /** Without what was reached beyond it. */
   let lengthMs = 0;
   return {
     ...store,
@@ -41,9 +45,9 @@ export function createTimelineView(): TimelineView {
     },
     setTotalMs(totalMs) {
       const shown = store.getState();
-      if (totalMs !== lengthMs) store.setState({ totalMs, ...showEverything(totalMs) });
-      else if (totalMs !== shown.totalMs)
-        store.setState({ totalMs, ...clampRange(shown, totalMs) });
+      const isWhole = shown.end - shown.start >= lengthMs;
+      const range = isWhole ? showEverything(totalMs) : clampRange(shown, totalMs);
+      store.setState({ totalMs, ...range });
       lengthMs = totalMs;
     },
     reachTo(timeMs) {

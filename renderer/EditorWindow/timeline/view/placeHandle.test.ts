@@ -20,4 +20,7 @@ test('a handle beside a block takes nothing from its neighbours', () => {
   expect([place(1, 'start'), place(1, 'end')]).toEqual([4, 9]);
   row[1]!.span = { start: 303_000, end: 304_000 };
   expect([place(0, 'end'), place(1, 'start')]).toEqual([undefined, undefined]);
+  // What was added at the same moment lies under it.
+  row[1]!.span = row[0]!.span;
+  expect([place(1, 'start'), place(1, 'end')]).toEqual([9, 9]);
 });

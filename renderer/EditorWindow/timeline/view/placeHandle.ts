@@ -32,22 +32,19 @@ export function placeHandle(
   return { widthPx: Math.min(WIDEST_BESIDE_PX, spacePx), isBeside: true };
 }
 
-/** The pixels between an end of a block and the next one on its row. */
+/** The pixels between an end of a block and the next one on its row. What lies under the block is no neighbour. */
 export function findSpaceBeside<Item extends { span: TimelineSpan }>(
   view: VisibleRange,
   row: readonly Item[],
-  item: Item,
+  { span: own }: Item,
   edge: 'start' | 'end',
 ): number {
-  const measure = ({ span }: Item) => {
-    const left = toPixels(view, span.start);
-    return { left, right: Math.max(left + LEAST_WIDTH_PX, toPixels(view, span.end)) };
-  };
-  const own = measure(item);
-  const others = row.filter((other) => other !== item).map(measure);
-  const spaces =
+  const drawnEnd = ({ start, end }: TimelineSpan) =>
+    Math.max(toPixels(view, start) + LEAST_WIDTH_PX, toPixels(view, end));
+  const neighbours =
     edge === 'start'
-      ? others.filter(({ left }) => left < own.left).map(({ right }) => own.left - right)
-      : others.filter(({ left }) => left >= own.left).map(({ left }) => left - own.right);
+      ? row.filter(({ span }) => span.end <= own.start).map(({ span }) => [span, own] as const)
+      : row.filter(({ span }) => span.start >= own.end).map(({ span }) => [own, span] as const);
+  const spaces = neighbours.map(([left, right]) => toPixels(view, right.start) - drawnEnd(left));
   return Math.min(Number.POSITIVE_INFINITY, ...spaces);
 }

@@ -78,6 +78,30 @@ test.each<[string, [number, number], [number, number], boolean?]>([
   },
 );
 
+test('zoom and place stay when the length changes, but who saw everything sees everything', () => {
+  const view = createTimelineView();
+  const lengthen = (totalMs: number) => {
+    view.setTotalMs(totalMs);
+    const { start, end } = view.getState();
+    return [start, end];
+  };
+  expect([lengthen(10_000), lengthen(12_000)]).toEqual([
+    [0, 10_000],
+    [0, 12_000],
+  ]);
+  view.show({ start: 9000, end: 11_000 });
+  expect([lengthen(12_100), lengthen(10_500), lengthen(1500), lengthen(2000)]).toEqual([
+    [9000, 11_000],
+    [8500, 10_500],
+    [0, 1500],
+    [0, 2000],
+  ]);
+  // A clip's end that was drawn far out has moved the view with it.
+  view.reachTo(9000);
+  view.show({ start: 4000, end: 6000 });
+  expect(lengthen(5000)).toEqual([0, 5000]);
+});
+
 test('zooming leaves the time under the pointer where it is, between 300 ms and everything', () => {
   const closer = { ...viewOf(0, 10_000), ...zoomRange(viewOf(0, 10_000), 700, 0.5) };
   expect(closer.end - closer.start).toBe(5000);
