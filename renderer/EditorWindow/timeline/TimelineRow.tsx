@@ -1,10 +1,11 @@
 import { PlusIcon } from '@phosphor-icons/react';
-import type { MouseEvent, ReactNode } from 'react';
+import type { PointerEvent, ReactNode } from 'react';
 import { useStore } from 'zustand';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { classNames } from '../../ui/classNames';
-import { placeWithin } from '../../ui/pageZoom';
 import { kinds } from './BlockFrame';
+import { CLICK_PX } from './gestures/dragBlock';
+import { followPointer } from './gestures/followPointer';
 import type { PlacementRoom } from './placement/dragBlock';
 import { useLiveEdit, useTimeline, useVisibleRange } from './timelineContext';
 import { placeSpan } from './view/placeSpan';
@@ -42,13 +43,27 @@ export function TimelineRow({
 }: {
   id: string;
   className?: string;
-  /** A click on the free part then belongs to the row, and doesn't seek. */
-  onClick?(event: MouseEvent<HTMLElement>): void;
+  /** A press on the free part then belongs to the row, and doesn't seek. */
+  onClick?(timeMs: number): void;
   children?: ReactNode;
 }) {
+  const timeline = useTimeline();
+  const press = (event: PointerEvent) => {
+    if (!onClick || event.target !== event.currentTarget) return;
+    event.stopPropagation();
+    if (event.button !== 0) return;
+    followPointer(timeline, event, ({ timeMs }) => {
+      // Who drags has missed a block.
+      let isClick = true;
+      return {
+        move({ distance }) {
+          isClick &&= distance < CLICK_PX;
+        },
+        end: () => isClick && onClick(timeMs),
+      };
+    });
+  };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its keys are those of the timeline
-    // biome-ignore lint/a11y/useKeyWithClickEvents: its keys are those of the timeline
     <div
       data-row={id}
       className={classNames(
@@ -57,12 +72,7 @@ export function TimelineRow({
         'relative min-h-7 rounded-control bg-ink/[0.03] [container-type:size] will-change-transform has-[.z-30]:z-30',
         className,
       )}
-      onPointerDown={(event) => {
-        if (onClick && event.target === event.currentTarget) event.stopPropagation();
-      }}
-      onClick={(event) => {
-        if (event.target === event.currentTarget) onClick?.(event);
-      }}
+      onPointerDown={press}
     >
       <ReturningBlocks rowId={id} />
       {children}
@@ -120,14 +130,10 @@ export function QuickAddRow({
   ghostClassName: string;
   children: ReactNode;
 }) {
-  const { document, view } = useTimeline();
+  const { document } = useTimeline();
   const find = (timeMs: number) => findSpan(document.readRoom(), timeMs);
-  const add = (event: MouseEvent<HTMLElement>) => {
-    const timeMs = toMs(view.getState(), placeWithin(event.currentTarget, event).x);
-    if (find(timeMs)) onAdd(timeMs);
-  };
   return (
-    <TimelineRow id={id} onClick={add}>
+    <TimelineRow id={id} onClick={(timeMs) => find(timeMs) && onAdd(timeMs)}>
       <GhostBlock rowId={id} findSpan={find} className={ghostClassName} />
       {children}
     </TimelineRow>

@@ -11,7 +11,7 @@ import type { LiveBlock, LiveEdit } from './LiveEdit';
 import { previewClipEdit } from './previewClipEdit';
 
 /** A hand isn't steady: so little movement still is a click. */
-const CLICK_PX = 3;
+export const CLICK_PX = 3;
 
 interface Drop {
   span: TimelineSpan;
