@@ -19,7 +19,7 @@ const windowHeight = () => innerHeight / pageZoom();
 const clampHeight = (height: number) =>
   Math.round(clamp(height, SMALLEST_PX, Math.max(SMALLEST_PX, LARGEST_SHARE * windowHeight())));
 
-/** The height that the user has chosen by dragging; null until then, when the rows decide. */
+/** The height that the user has chosen by dragging; null until then. */
 function useChosenHeight() {
   const [height, setHeight] = useState(() => {
     const stored = readStoredSetting(HEIGHT_SETTING);
@@ -77,11 +77,9 @@ export function TimelinePane() {
     <div
       ref={measure}
       className="relative flex shrink-0 flex-col border-t border-line bg-canvas transition-colors has-[[data-timeline]:focus]:border-accent/70"
-      style={
-        chosenHeight === null
-          ? { minHeight: `max(${SMALLEST_PX}px, 15%)`, maxHeight: `max(${SMALLEST_PX}px, 35%)` }
-          : { height: chosenHeight }
-      }
+      // Until the user chooses, it has room for the rows of a usual film. It doesn't grow with them: the
+      // buttons above it would move away under the pointer.
+      style={{ height: chosenHeight ?? `max(${SMALLEST_PX}px, 25%)` }}
     >
       {/* biome-ignore lint/a11y/useSemanticElements: a rule can't be moved */}
       <div

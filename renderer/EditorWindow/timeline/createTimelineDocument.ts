@@ -26,9 +26,9 @@ export function createTimelineDocument(
   const document: TimelineDocument = {
     getTotalMs() {
       const { timelineDuration } = projection;
-      return Number.isFinite(timelineDuration)
-        ? Math.max(0, Math.round(1000 * timelineDuration))
-        : 0;
+      // The clips of a project are there first, but may end before the recording does.
+      const isKnown = ui.getState().duration > 0 && Number.isFinite(timelineDuration);
+      return isKnown ? Math.round(1000 * timelineDuration) : 0;
     },
     getPlayheadMs: () => Math.round(1000 * projection.timelinePlayheadTime),
     readItems: () =>
