@@ -178,21 +178,24 @@ test('an export is saved, and leaves the preview to whoever works with it meanwh
   expect(editor.preview.video.currentTime).toBe(7);
 });
 
-test('nobody is asked for a name in the middle of a sentence', async () => {
+test('who works on during an export is told when it is ready, and asked for a name when he wants', async () => {
   const editor = openEditor();
   editor.showRecording();
   const exporter = await editor.start();
-  const field = document.body.appendChild(document.createElement('textarea'));
-  field.focus();
+  editor.stores.exportSession.setState({ showExportDropdown: false });
   await exporter.finish(video);
-  for (let key = 0; key < 5; key++) {
-    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
-    await vi.advanceTimersByTimeAsync(1000);
-  }
+  expect(editor.messages).toEqual(['Export complete']);
   expect(editor.bridge.finalizeExportedVideo).not.toHaveBeenCalled();
-  field.remove();
-  await vi.advanceTimersByTimeAsync(1000);
+  editor.handleOpenExportDropdown();
+  await settle();
   expect(editor.session().exportJob.state).toBe('saved');
+
+  const second = await editor.start();
+  editor.stores.exportSession.setState({ showExportDropdown: false });
+  await second.finish(video);
+  editor.handleCancelExport();
+  await settle();
+  expect(editor.temps.size).toBe(0);
 });
 
 test('an export goes on under its own name while another recording is edited', async () => {

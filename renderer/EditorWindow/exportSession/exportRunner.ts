@@ -25,10 +25,10 @@ import {
   writeSmokeExportReport,
 } from './smokeExportReport';
 import { type SavedExport, tellSaved } from './tellSaved';
-import { typingEnds } from './typingEnds';
 
 /** Failures hold advice, which takes time to read. */
 const ERROR_TOAST_MS = 20_000;
+const READY_TOAST_ID = 'export-ready';
 
 export interface ExportRunner {
   /** Settles when the run has ended, however it ended. */
@@ -120,6 +120,28 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     return run;
   }
 
+  /**
+   * The dialog that asks for the film's name takes the keyboard. Who has closed the export's menu works on,
+   * and is told that the film is ready.
+   */
+  async function menuOpens(isStale: Run['isStale']): Promise<void> {
+    if (session.getState().showExportDropdown) return;
+    notify.success(say('editor.exportStatus.complete'), {
+      id: READY_TOAST_ID,
+      duration: Number.POSITIVE_INFINITY,
+      closeButton: true,
+      action: { label: say('common.actions.save'), onClick: () => setShowExportDropdown(true) },
+    });
+    await new Promise<void>((resolve) => {
+      const stopWaiting = session.subscribe(({ showExportDropdown }) => {
+        if (!showExportDropdown && !isStale()) return;
+        stopWaiting();
+        resolve();
+      });
+    });
+    notify.dismiss?.(READY_TOAST_ID);
+  }
+
   /** Null when the run has become stale; then nothing of it is left. */
   async function save(
     result: ExportResult & { success: true },
@@ -131,9 +153,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     const pendingSave = result.blob
       ? await handOverExport(result.blob, wanted)
       : { ...wanted, tempFilePath: result.tempFilePath };
-    // The dialog that asks for the film's name takes the keyboard, so it waits until the user stops
-    // typing.
-    if (!smoke.outputPath) await typingEnds();
+    if (!smoke.enabled) await menuOpens(isStale);
     if (isStale()) {
       discard(pendingSave);
       return null;
