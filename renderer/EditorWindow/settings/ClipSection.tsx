@@ -75,7 +75,9 @@ export function ClipSection() {
       <SettingsBlock title={t('settings.audio.title')}>
         <SwitchField
           label={t('settings.clip.mute')}
-          description={isMuted ? t('settings.clip.mutedState') : t('settings.clip.unmutedState')}
+          description={
+            hasSourceAudio && t(isMuted ? 'settings.clip.mutedState' : 'settings.clip.unmutedState')
+          }
           checked={isMuted}
           onChange={clipCommands.handleClipMutedChange}
         />
