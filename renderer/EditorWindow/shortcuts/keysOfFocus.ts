@@ -15,10 +15,8 @@ export type KeyKind =
   /** Whatever else the user has chosen for a command. */
   | 'other';
 
-const ALL_BUT_HISTORY: readonly KeyKind[] = [
-  ...(['letter', 'press', 'arrow', 'selection', 'tab', 'other'] as const),
-];
-const ALL: readonly KeyKind[] = ['history', ...ALL_BUT_HISTORY];
+const TYPED: readonly KeyKind[] = ['letter', 'press', 'arrow', 'selection', 'tab', 'other'];
+const ALL: readonly KeyKind[] = ['history', ...TYPED];
 
 /**
  * Who gets a key is decided here and nowhere else: these keys stay with what has the focus, and the editor
@@ -26,13 +24,14 @@ const ALL: readonly KeyKind[] = ['history', ...ALL_BUT_HISTORY];
  * the timeline; who came there with Tab uses the control.
  */
 const KEPT: readonly { by: string; keys: readonly KeyKind[]; afterTab?: readonly KeyKind[] }[] = [
-  { by: '[data-modal] *, [data-modal]', keys: ALL },
+  // Beside the page lies the application's menu.
+  { by: '[data-modal], :root > div', keys: ALL },
   // A field that has got the focus by itself: until something is typed there, undoing is meant for the edit.
-  { by: '[data-awaits-text]:not([data-typed])', keys: ALL_BUT_HISTORY },
+  { by: '[data-awaits-text]:not([data-typed])', keys: TYPED },
   { by: TEXT_FIELDS, keys: ALL },
-  { by: '[data-timeline], [data-timeline] *', keys: [] },
+  { by: '[data-timeline]', keys: [] },
   // A letter chooses an entry there.
-  { by: ':is([role=dialog], [role=menu], [role=listbox]) *', keys: ALL_BUT_HISTORY },
+  { by: '[role=dialog], [role=menu], [role=listbox]', keys: TYPED },
   { by: '[role=slider], [type=range]', keys: ['tab', 'arrow'], afterTab: ['selection'] },
   // A closed list is set by typing the start of an entry.
   { by: '[role=combobox]', keys: ['tab'], afterTab: ['letter', 'press', 'arrow', 'selection'] },
@@ -47,7 +46,7 @@ export function isKeptByFocus(
   kind: KeyKind,
   cameWithTab: boolean,
 ): boolean {
-  const kept = focused instanceof Element && KEPT.find(({ by }) => focused.matches(by));
+  const kept = focused instanceof Element && KEPT.find(({ by }) => focused.closest(by));
   if (!kept) return false;
   return kept.keys.includes(kind) || (cameWithTab && (kept.afterTab ?? []).includes(kind));
 }

@@ -34,6 +34,7 @@ function Page() {
       <section data-timeline tabIndex={-1} aria-label="timeline">
         <div role="slider" aria-label="playhead" aria-valuenow={1} tabIndex={0} />
       </section>
+      <div role="dialog" aria-label="panel" tabIndex={-1} />
       <TextField aria-label="field" value="" onChange={ignore} />
       <TextArea aria-label="new text" data-awaits-text="" value="" onChange={ignore} />
       <Popover open trigger={<button type="button">opened</button>}>
@@ -77,8 +78,10 @@ playhead    #### #### #--
 field       ---- ---- ---
 new text    #--- ---- ---
 in popover  #--- ---- ---
+panel       #--- ---- ---
 entry       #--- ---- ---
-in dialog   ---- ---- ---`;
+in dialog   ---- ---- ---
+menu bar    ---- ---- ---`;
 
 const afterTab = `
 nothing     #### #### ---
@@ -95,8 +98,10 @@ playhead    #### #### #--
 field       ---- ---- ---
 new text    #--- ---- ---
 in popover  #--- ---- ---
+panel       #--- ---- ---
 entry       #--- ---- ---
-in dialog   ---- ---- ---`;
+in dialog   ---- ---- ---
+menu bar    ---- ---- ---`;
 
 const done: string[] = [];
 const root = createRoot(document.body.appendChild(document.createElement('div')));
@@ -112,13 +117,15 @@ beforeAll(async () => {
     },
   });
   await act(async () => root.render(<Page />));
+  const menuBar = document.documentElement.appendChild(document.createElement('div'));
+  menuBar.ariaLabel = 'menu bar';
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: false });
 });
 afterEach(() => stop());
 
 function listen({ isMac = false } = {}) {
   const note = (name: string) => () => void done.push(name);
-  const timeline = { addZoom: note('zoom'), deleteSelected: note('delete') };
+  const timeline = { addZoom: note('zoom'), deleteSelected: note('delete'), focus: ignore };
   const handleKey = ({ key }: KeyboardEvent) =>
     /^(Arrow|End|Tab|a)/.test(key) && done.push(key) > 0;
   stop = listenToEditorKeys({

@@ -1,5 +1,6 @@
 import { readKey } from '../../../bridge/readKey';
 import type { EditorHistory } from '../document/history/editorHistory';
+import { isTextField } from '../document/textFields';
 import type { TimelineControls } from '../document/windowParts';
 import type { EditingController } from '../editing/editingController';
 import { commands, type ShortcutAction } from './commands';
@@ -80,8 +81,10 @@ export function listenToEditorKeys({
   const act = (event: KeyboardEvent, step: HistoryStep | null, action?: ShortcutAction) => {
     const timeline = findTimeline();
     if (step) history[step]();
-    else if (!action) return timeline?.handleKey(event, isMac) ?? false;
-    else if (!event.repeat) commands[action].run({ timeline, playback });
+    else if (!action && !timeline?.handleKey(event, isMac)) return false;
+    else if (action && !event.repeat) commands[action].run({ timeline, playback });
+    // The next keys are meant for what this one has done there.
+    if (!step && action !== 'playPause') timeline?.focus();
     return true;
   };
 
@@ -102,6 +105,10 @@ export function listenToEditorKeys({
     }
     if (key === 'Tab') cameWithTab = true;
   };
+  /** Unless the key has closed what the field stands in. */
+  const leaveField = ({ key, target, defaultPrevented }: KeyboardEvent) => {
+    if (key === 'Escape' && !defaultPrevented && isTextField(target)) findTimeline()?.focus();
+  };
   /** On the field itself, since what was typed there counts until it is left. */
   const noteTyping = ({ type, target }: Event) => {
     if (target instanceof Element) target.toggleAttribute('data-typed', type === 'beforeinput');
@@ -109,6 +116,7 @@ export function listenToEditorKeys({
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
   addEventListener('keydown', handleKey, options);
+  addEventListener('keydown', leaveField, { signal: listening.signal });
   addEventListener('beforeinput', noteTyping, options);
   addEventListener('focusin', noteTyping, options);
   addEventListener(

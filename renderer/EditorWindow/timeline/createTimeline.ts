@@ -92,15 +92,6 @@ export function createTimeline({
       act(...args);
       showPlayhead();
     };
-  const focus = () => surface.current?.parentElement?.focus({ preventScroll: true });
-  /**
-   * Runs an action for a button outside of the timeline and then gives the timeline the focus,
-   * because the next keys are meant for the result.
-   */
-  const thenFocus = (act: () => void) => () => {
-    act();
-    focus();
-  };
   const told = createStore(() => '');
   const timeline: Timeline = {
     document,
@@ -112,9 +103,9 @@ export function createTimeline({
     live: createStore<LiveEdit | null>(() => null),
     surface,
     controls: {
-      addZoom: thenFocus(atPlayhead(additions.addZoomAtPlayhead)),
-      suggestZooms: thenFocus(additions.suggestZooms),
-      splitClip: thenFocus(atPlayhead(additions.splitClip)),
+      addZoom: atPlayhead(additions.addZoomAtPlayhead),
+      suggestZooms: additions.suggestZooms,
+      splitClip: atPlayhead(additions.splitClip),
       addAnnotation: atPlayhead(additions.addAnnotation),
       addCaption: atPlayhead(() => additions.addCaption(document.getPlayheadMs())),
       addKeyframe: atPlayhead(selection.addKeyframe),
@@ -126,22 +117,21 @@ export function createTimeline({
           told.setState(say('timeline.deleted', { name: describeBlock(item) }), true);
         }
       },
-      handleKey(event, isMac) {
-        const isUsed = handleTimelineKey(event, timeline, isMac);
-        // A control that was pressed with the mouse may still have the focus.
-        if (isUsed && !surface.current?.parentElement?.contains(globalThis.document.activeElement))
-          focus();
-        return isUsed;
-      },
+      handleKey: (event, isMac) => handleTimelineKey(event, timeline, isMac),
       reveal,
-      focus,
+      focus() {
+        const area = surface.current?.parentElement;
+        // The playhead may have it.
+        if (!area?.contains(globalThis.document.activeElement))
+          area?.focus({ preventScroll: true });
+      },
       addAudio(trackIndex) {
         const { audioRegions } = stores.timeline.getState();
         // The choice of a file may have been dismissed.
         const showAdded = () => {
           if (stores.timeline.getState().audioRegions !== audioRegions) showPlayhead();
         };
-        void editing.handleAddAudio(trackIndex).then(thenFocus(showAdded));
+        void editing.handleAddAudio(trackIndex).then(showAdded);
       },
       get keyframes() {
         return selection.getState().keyframes;

@@ -190,7 +190,7 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
     style: annotation.style,
     change: (style) => annotationCommands.handleAnnotationStyleChange(annotation.id, style),
   };
-  const { annotationTextRef, addedAnnotationIdRef, timelineRef } = useEditorStores().parts;
+  const { annotationTextRef, addedAnnotationIdRef } = useEditorStores().parts;
   // Only a new annotation's text field takes the focus. When an annotation is selected by the arrow
   // keys or by an undo, the timeline keeps the focus.
   useEffect(() => {
@@ -209,7 +209,6 @@ export function TextControls({ annotation }: AnnotationControlsProps) {
         value={annotation.textContent || annotation.content}
         onChange={(text) => annotationCommands.handleAnnotationContentChange(annotation.id, text)}
         rows={5}
-        onKeyDown={({ key }) => key === 'Escape' && timelineRef.current?.focus()}
         // The example text is selected, so that the first key replaces it.
         onFocus={({ currentTarget }) => {
           if (currentTarget.value === exampleText()) currentTarget.select();
