@@ -4,7 +4,7 @@ import { pageZoom } from '../../../ui/pageZoom';
 import { isDeepEqual } from '../../document/isDeepEqual';
 import type { Timeline } from '../createTimeline';
 import type { TimelineItem } from '../items/timelineItems';
-import { resolveDragSpan } from '../placement/dragBlock';
+import { listTargetRowIds, resolveDragSpan } from '../placement/dragBlock';
 import { type BlockEdge, findReach, resolveResizeSpan } from '../placement/resizeBlock';
 import { followPointer, type TimelinePointer } from './followPointer';
 import type { LiveBlock, LiveEdit } from './LiveEdit';
@@ -85,12 +85,18 @@ function readRows(timeline: Timeline): Row[] {
   });
 }
 
-/** The row nearest to the pointer; none once it has left the timeline. */
-function findTargetRow(timeline: Timeline, rows: readonly Row[], clientY: number) {
-  const area = timeline.surface.current?.parentElement?.getBoundingClientRect();
+/** Of the rows of the block's own kind the one nearest to the pointer; none once it has left the timeline. */
+function findTargetRow(
+  { surface, document }: Timeline,
+  item: TimelineItem,
+  rows: readonly Row[],
+  clientY: number,
+) {
+  const area = surface.current?.parentElement?.getBoundingClientRect();
   if (!area || clientY < area.top || clientY >= area.bottom) return undefined;
+  const own = listTargetRowIds(item, document.readItems());
   const distanceTo = ({ top, bottom }: Row) => Math.max(top - clientY, clientY - bottom);
-  return rows.toSorted((a, b) => distanceTo(a) - distanceTo(b))[0];
+  return rows.filter(({ id }) => own.includes(id)).sort((a, b) => distanceTo(a) - distanceTo(b))[0];
 }
 
 /** Moves a block along its row, or to another track of its kind. */
@@ -100,7 +106,7 @@ export function moveBlock(timeline: Timeline, item: TimelineItem, press: ReactPo
     const start = Math.max(0, item.span.start + timeMs - pressed.timeMs);
     const wanted = { start, end: start + item.span.end - item.span.start };
     const rows = readRows(timeline);
-    const target = findTargetRow(timeline, rows, clientY);
+    const target = findTargetRow(timeline, item, rows, clientY);
     const drop = target ? resolveDragSpan(item, start, target.id, document.readRoom()) : null;
 
     // A clip may jump over others, so it floats; everything else stops against its neighbours.

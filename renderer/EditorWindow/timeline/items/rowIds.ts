@@ -6,19 +6,11 @@ export const CAPTION_ROW = 'row-captions';
 function trackRows(prefix: string) {
   return {
     rowId: (track: number) => `${prefix}-${Math.max(0, Math.floor(track))}`,
-    isRowId: (id: string) => id === prefix || id.startsWith(`${prefix}-`),
     trackOf: (id: string) => Math.max(0, Number.parseInt(id.slice(prefix.length + 1), 10) || 0),
   };
 }
 
-export const {
-  rowId: annotationRowId,
-  isRowId: isAnnotationRowId,
-  trackOf: annotationTrackFromRowId,
-} = trackRows('row-annotation');
+export const { rowId: annotationRowId, trackOf: annotationTrackFromRowId } =
+  trackRows('row-annotation');
 
-export const {
-  rowId: audioRowId,
-  isRowId: isAudioRowId,
-  trackOf: audioTrackFromRowId,
-} = trackRows('row-audio');
+export const { rowId: audioRowId, trackOf: audioTrackFromRowId } = trackRows('row-audio');

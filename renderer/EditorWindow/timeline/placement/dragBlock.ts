@@ -1,13 +1,5 @@
 import { MIN_ITEM_MS, type TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { REGION_KINDS } from '../../../project/regionKinds';
-import {
-  annotationRowId,
-  annotationTrackFromRowId,
-  audioRowId,
-  audioTrackFromRowId,
-  isAnnotationRowId,
-  isAudioRowId,
-} from '../items/rowIds';
 import type { TimelineItem, TimelineItems } from '../items/timelineItems';
 import { clampItemSpan, spansOverlap } from './spans';
 
@@ -32,16 +24,9 @@ export function findObstacles(
 export const overlapsAny = (span: TimelineSpan, obstacles: readonly TimelineItem[]) =>
   obstacles.some((other) => spansOverlap(span, other.span));
 
-/** Annotations and sounds change tracks among their own kind; everything else keeps its row. */
-function resolveDropRowId(item: TimelineItem, rowId: string): string {
-  if (item.variant === 'annotation' && isAnnotationRowId(rowId)) {
-    return annotationRowId(annotationTrackFromRowId(rowId));
-  }
-  if (item.variant === 'audio' && isAudioRowId(rowId)) {
-    return audioRowId(audioTrackFromRowId(rowId));
-  }
-  return item.rowId;
-}
+/** A block may be dropped on the rows of its own kind. */
+export const listTargetRowIds = (item: TimelineItem, items: TimelineItems): string[] =>
+  items[REGION_KINDS[item.variant].blocks].map(({ rowId }) => rowId);
 
 /** The first place behind a block where the length fits. */
 function findGapAfter(obstacles: readonly TimelineItem[], index: number, length: number) {
@@ -102,10 +87,9 @@ function stopAtNeighbours(
 export function resolveDragSpan(
   item: TimelineItem,
   wantedStart: number,
-  targetRowId: string,
+  rowId: string,
   { items, totalMs }: PlacementRoom,
 ): { span: TimelineSpan; rowId: string } | null {
-  const rowId = resolveDropRowId(item, targetRowId);
   const length = item.span.end - item.span.start;
   /** Clips may go beyond the end: the timeline grows with them. */
   const place = (start: number) => {

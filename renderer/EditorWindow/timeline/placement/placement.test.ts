@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { normalizeEditorState } from '../../../project/normalizeEditorState';
 import { createTimelineItemsReader, type TimelineItem } from '../items/timelineItems';
 import { findAnnotationSpan, findCaptionSpan, findZoomSpan } from './addBlock';
-import { type PlacementRoom, resolveDragSpan } from './dragBlock';
+import { listTargetRowIds, type PlacementRoom, resolveDragSpan } from './dragBlock';
 import { resolveResizeSpan } from './resizeBlock';
 import { clampItemSpan, clampRegionSpan } from './spans';
 
@@ -122,12 +122,10 @@ describe('a dragged block', () => {
         [0, 1000],
       ],
     });
-    const rowAfter = (id: string, rowId: string) =>
-      resolveDragSpan(find(room, id), 3000, rowId, room)?.rowId;
-    expect(rowAfter('sound-0', 'row-audio-3')).toBe('row-audio-3');
-    expect(rowAfter('sound-0', 'row-zoom')).toBe('row-audio-0');
-    expect(rowAfter('note', 'row-annotation')).toBe('row-annotation-0');
-    expect(rowAfter('zoom-0', 'row-audio-0')).toBe('row-zoom');
+    const rowsFor = (id: string) => listTargetRowIds(find(room, id), room.items);
+    expect(rowsFor('sound-0')).toEqual(['row-audio-0', 'row-audio-1']);
+    expect([rowsFor('note'), rowsFor('zoom-0')]).toEqual([['row-annotation-1'], ['row-zoom']]);
+    expect(drag(room, 'sound-0', 3000, 'row-audio-1')).toEqual([3000, 4000]);
     expect(drag(room, 'sound-0', 500, 'row-audio-1')).toBeNull();
   });
 });
