@@ -38,6 +38,8 @@ export interface TimelineControls {
   deleteSelected(): void;
   /** False when the key means nothing on the timeline. */
   handleKey(event: KeyboardEvent, isMac: boolean): boolean;
+  /** Undoes or redoes something, and shows it when it lies out of sight. */
+  showStep(takeStep: () => void): void;
   /** Brings a time into view, with what comes next: that is what lies before it for whoever goes back. */
   reveal(timeMs: number, isBack?: boolean): void;
   /** Gives the timeline the focus, so that the next keys act on the selection. */

@@ -276,6 +276,7 @@ test('skipping goes to the nearest marker that is not reached yet, else five sec
     reveal: nothing,
     deleteSelected: nothing,
     handleKey: () => false,
+    showStep: nothing,
     focus: nothing,
     keyframes,
   };

@@ -65,8 +65,7 @@ export function TimelineItemBlock({ item, isSelected, label, sounds }: TimelineI
   const timeline = useTimeline();
   useEffect(() => {
     const surface = timeline.surface.current;
-    const row = surface?.querySelector<HTMLElement>(`[data-row="${item.rowId}"]`);
-    if (isSelected && row) revealRow(row, surface!);
+    if (isSelected && surface) revealRow(surface, item.rowId);
   }, [isSelected, item.rowId, timeline]);
   const press = (event: PointerEvent, drag: (event: PointerEvent) => void) => {
     event.stopPropagation();

@@ -103,6 +103,25 @@ test('what is done at the playhead is seen, wherever the user looked before', ()
   }
 });
 
+test('an undo shows what it changes, unless that is in sight', async () => {
+  const zoomRegions = [zoom, { ...zoom, id: 'zoom-2', startMs: 8000, endMs: 9000 }];
+  const { stores, timeline, press } = open({ zoomRegions });
+  stores.parts.timelineRef.current = timeline.controls;
+  stores.timeline.setState({ selectedZoomId: 'zoom-1' });
+  await Promise.resolve();
+  press('Delete');
+  await Promise.resolve();
+  const undoSeenFrom = (start: number) => {
+    timeline.view.show({ start, end: start + 2000 });
+    press('z', { ctrlKey: true });
+    const shown = timeline.view.getState().start;
+    press('y', { ctrlKey: true });
+    return shown;
+  };
+  // The other zoom is in sight, but only its number has changed.
+  expect([undoSeenFrom(7500), undoSeenFrom(1000)]).toEqual([1900, 1000]);
+});
+
 test('zooms that a faster clip makes very short don’t run into each other', () => {
   const zoomRegions = [
     { ...zoom, endMs: 2150 },

@@ -14,6 +14,7 @@ import { createTimelineSelection, type TimelineSelection } from './createTimelin
 import type { LiveEdit } from './gestures/LiveEdit';
 import { describeBlock } from './items/describeBlock';
 import { keepRegionsInside } from './keepRegionsInside';
+import { showStep } from './showStep';
 import { handleTimelineKey } from './timelineKeys';
 import { createTimelineView, type TimelineView } from './view/createTimelineView';
 import { followPlayback } from './view/followPlayback';
@@ -118,6 +119,7 @@ export function createTimeline({
         }
       },
       handleKey: (event, isMac) => handleTimelineKey(event, timeline, isMac),
+      showStep: (takeStep) => showStep(timeline, stores.timeline.getState, takeStep),
       reveal,
       focus() {
         const area = surface.current?.parentElement;
@@ -147,8 +149,10 @@ export function createTimeline({
     getFrameMs: () => 1000 / stores.exportSettings.getState().mp4FrameRate,
     told,
     connect() {
-      // Not under a block that is held. When it is let go of, the view follows.
-      const followLength = () => timeline.live.getState() ?? view.setTotalMs(document.getTotalMs());
+      const followLength = () => {
+        // A block that is held stays under the pointer. When it is let go of, the view follows.
+        if (!timeline.live.getState()) view.setTotalMs(document.getTotalMs());
+      };
       const stopWatching = [
         stores.timeline.subscribe((now, before) => {
           if (now.clipRegions !== before.clipRegions) followLength();

@@ -58,7 +58,11 @@ export function createEditorHistory({
   appearance,
   ui,
   regionNumbers,
-}: Pick<EditorStores, 'timeline' | 'appearance' | 'ui' | 'regionNumbers'>): EditorHistory {
+  parts,
+}: Pick<
+  EditorStores,
+  'timeline' | 'appearance' | 'ui' | 'regionNumbers' | 'parts'
+>): EditorHistory {
   const projection = createTimelineProjection({ timeline, appearance, ui });
   const state = createValueStore({ canUndo: false, canRedo: false });
   let past: EditorHistoryEntry[] = [];
@@ -147,10 +151,15 @@ export function createEditorHistory({
     isInGesture = wasInGesture;
   };
 
+  const stepInSight = (takeStep: () => void) => {
+    const show = parts.timelineRef.current?.showStep ?? ((act) => act());
+    stepBetween(() => show(takeStep));
+  };
+
   return {
     state,
-    handleUndo: () => stepBetween(() => step(past, future)),
-    handleRedo: () => stepBetween(() => step(future, past)),
+    handleUndo: () => stepInSight(() => step(past, future)),
+    handleRedo: () => stepInSight(() => step(future, past)),
     recordNow: record.flush,
     recordApart: (change) =>
       stepBetween(() => {

@@ -23,7 +23,7 @@ interface AnnotationOverlayBoxProps {
   view: PreviewViewStore;
   /** The element for the grips, which has the place of the video. */
   gripHost: HTMLElement | null;
-  /** Not called at the end of a drag. */
+  /** Not called for a grip, nor at the end of a drag. */
   onClick(event: MouseEvent): void;
   /** Called once, when the pointer is released. */
   onChange(box: AnnotationBox): void;
@@ -59,7 +59,7 @@ export function AnnotationOverlayBox({
   const { t } = useI18n();
   const [moved, setMoved] = useState<AnnotationBox | null>(null);
   const drag = useDrag<Gesture>();
-  /** The browser also calls the end of a drag one. */
+  /** To the browser, the end of a drag is a click, too. */
   const isClick = useRef(false);
   const { position, size } = moved ?? annotation;
 
@@ -81,10 +81,11 @@ export function AnnotationOverlayBox({
     setMoved(moveAnnotation(annotation, gesture.grip, dxPercent, dyPercent));
   };
   const end = () => {
-    if (!drag.getStart()) return;
+    const gesture = drag.getStart();
+    if (!gesture) return;
     drag.end();
     if (moved) onChange(moved);
-    isClick.current = !moved;
+    isClick.current = !moved && gesture.grip === 'middle';
     setMoved(null);
   };
   const cancel = () => {

@@ -2,7 +2,9 @@ import { pageZoom } from '../../../ui/pageZoom';
 import { CLIP_ROW } from '../items/rowIds';
 
 /** Scrolls to a row that can hardly be seen: what was just added may be on it. */
-export function revealRow(row: HTMLElement, surface: HTMLElement): void {
+export function revealRow(surface: HTMLElement, rowId: string): void {
+  const row = surface.querySelector<HTMLElement>(`[data-row="${rowId}"]`);
+  if (!row) return;
   const scrollArea = surface.parentElement!;
   const ruler = surface.firstElementChild!;
   const { top, bottom } = scrollArea.getBoundingClientRect();
