@@ -31,6 +31,23 @@ export function computeQualityDimensions(
   return { width: floorToEven(width * scale), height: floorToEven(height * scale) };
 }
 
+/** Below Full HD, only their sizes tell screens from windows. */
+const SMALL_SCREENS = new Set([
+  ...['1024x768', '1152x864', '1280x720', '1280x768', '1280x800', '1280x960', '1280x1024'],
+  ...['1360x768', '1366x768', '1400x1050', '1440x900', '1600x900', '1600x1200', '1680x1050'],
+]);
+
+/**
+ * The longer and the shorter side of the recorded screen, into which the film has to fit. A window would
+ * lose its pixels in that: it counts as the smallest screen that holds it, up to Full HD.
+ */
+function findScreen(width: number, height: number): [long: number, short: number] {
+  const [long, short] = [Math.max(width, height), Math.min(width, height)];
+  if (SMALL_SCREENS.has(`${long}x${short}`)) return [long, short];
+  const room = Math.min(1920, Math.max(width, Math.ceil((height * 16) / 9)));
+  return [Math.max(long, room), Math.max(short, Math.ceil((room * 9) / 16))];
+}
+
 /** The size of a video export before the encoder is asked whether it can do it. */
 export function computeAspectTargetSize(
   sourceWidth: number,
@@ -47,11 +64,11 @@ export function computeAspectTargetSize(
   const sides = [floorToEven(sourceWidth), floorToEven(sourceHeight)] as const;
   const ratio = getAspectRatioValue(aspectRatio, sides[0] / sides[1]);
   // A landscape recording becomes a portrait video that is as tall as the recording is wide.
-  const [short, long] = [Math.min(...sides), Math.max(...sides)];
-  const box = ratio >= 1 ? { width: long, height: short } : { width: short, height: long };
-  return box.width / box.height > ratio
-    ? { width: floorToEven(box.height * ratio), height: box.height }
-    : { width: box.width, height: floorToEven(box.width / ratio) };
+  const [long, short] = findScreen(...sides);
+  const [width, height] = ratio >= 1 ? [long, short] : [short, long];
+  return width / height > ratio
+    ? { width: floorToEven(height * ratio), height: floorToEven(height) }
+    : { width: floorToEven(width), height: floorToEven(width / ratio) };
 }
 
 /** The size of a GIF. */

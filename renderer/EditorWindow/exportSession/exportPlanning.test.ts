@@ -28,11 +28,29 @@ test.each([
   ['1:1', [1920, 1080], '1080x1080'],
   ['4:3', [1920, 1080], '1440x1080'],
   ['16:9', [1080, 1920], '1920x1080'],
+  ['16:9', [1440, 900], '1440x810'],
+  ['16:9', [2560, 1080], '1920x1080'],
+  // Windows.
+  ['16:9', [1142, 896], '1592x896'],
+  ['16:9', [400, 800], '1422x800'],
+  ['16:9', [1200, 1300], '1920x1080'],
   ['native', [1920, 1080], '960x540'],
   ['native', [1367, 769], '682x384'],
 ] as const)('a video in %s of a %s recording is %s large', (ratio, [width, height], size) => {
   const half = { x: 0, y: 0, width: 0.5, height: 0.5 };
   expect(asText(computeAspectTargetSize(width, height, ratio, half))).toBe(size);
+});
+
+test('a film in 16:9 has room for all pixels of a window that isn’t larger than Full HD', () => {
+  const cut: string[] = [];
+  for (let width = 202; width <= 1920; width += 38) {
+    for (let height = 202; height <= 1080; height += 34) {
+      const film = computeAspectTargetSize(width, height, '16:9');
+      // A side may miss what makes it uneven.
+      if (film.width < width - 1 || film.height < height - 1) cut.push(`${width}x${height}`);
+    }
+  }
+  expect(cut).toEqual([]);
 });
 
 test('qualities scale a video and sizes cap a GIF, both to even sides', () => {
