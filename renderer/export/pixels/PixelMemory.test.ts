@@ -46,6 +46,20 @@ test('a picture of its own size stays as it is, moved or mirrored', () => {
   expect(read(scale(picture, 1, { isMirrored: true }).y, 9)).toEqual(row.toReversed());
 });
 
+test.each([0.75, 1.25, 2, 3])(
+  'a picture of one colour keeps it at %f times its size, also at the edges',
+  (factor) => {
+    const { y, u, v } = scale(
+      draw(40, 32, () => 235),
+      factor,
+      { x: -0.3 },
+    );
+    const listColors = (plane: Plane) =>
+      new Set(Array.from({ length: plane.height }, (_, row) => read(plane, row)).flat());
+    expect([y, u, v].map((plane) => [...listColors(plane)])).toEqual([[235], [128], [128]]);
+  },
+);
+
 test.each([0.8, 0.55, 0.3, 0.12])('thin lines stay evenly visible at %f of the size', (factor) => {
   // A dark line every 32 pixels, at places between the new pixels that differ from line to line.
   const lines = draw(640, 64, (x) => (x % 32 === 0 ? 16 : 235));

@@ -49,7 +49,11 @@ export function writeScaleFilters(table: Int16Array, scaling: Scaling, unit: num
   const numbers = new Int32Array(table.buffer, table.byteOffset, table.length / 2);
   for (let index = 0; index < count; index++) {
     const place = (start + Math.min(index, length - 1) + 0.5 - offset) / scale;
-    const center = (isMirrored ? oldLength - place : place) - 0.5;
+    // Between a picture's edge and the middle of its first pixel, there is only that one to take.
+    const center = Math.max(
+      0,
+      Math.min(oldLength - 1, (isMirrored ? oldLength - place : place) - 0.5),
+    );
     const first = Math.floor(center - 2 * reach) + 1;
     if (steps && first >= 0 && first <= lastBegin) {
       const step = 2 * Math.round(STEPS * (center - 1 - first));
