@@ -88,11 +88,6 @@ export interface AudioMuxOptions {
   /** "none" when left out. */
   audioMode?: 'none' | 'copy-source' | 'trim-source' | 'edited-track';
   audioSourcePath?: string | null;
-  /**
-   * Where the clock of that file begins, in seconds; 0 when left out. The segments are on this clock,
-   * as the picture is, while FFmpeg counts from the file's first moment.
-   */
-  audioSourceStartSec?: number;
   /** Lets "copy-source" take the sound over unchanged when MP4 can hold it. */
   audioSourceCodec?: string;
   /**

@@ -33,32 +33,20 @@ const changesSpeed = ({ speed = 1 }: SoundPiece) => Math.abs(speed - 1) > 0.0005
 const roundingMs = 2;
 
 interface PlacedPiece extends SoundPiece {
-  /** What is read of the file, by its own clock, and the silence before it. */
+  /** What is heard of the file, and the silence before it. */
   fromMs: number;
-  readMs: number;
   silenceMs: number;
 }
 
 /**
- * Finds what to read for a piece. `firstMs` is where the file's clock begins: a piece from before that starts
- * with silence. So does one whose speed is changed, unless the piece before it has played what comes then:
+ * A piece whose speed is changed starts with silence, unless the piece before it has played what comes then:
  * nothing that was cut away may be heard.
  */
-function placePiece(
-  piece: SoundPiece,
-  before: SoundPiece | undefined,
-  firstMs: number,
-): PlacedPiece {
+function placePiece(piece: SoundPiece, before: SoundPiece | undefined): PlacedPiece {
   const startMs = piece.startMs - (changesSpeed(piece) ? stretchLeadMs : 0);
   const isContinued = before && Math.abs(before.endMs - piece.startMs) <= roundingMs;
-  const fromMs = Math.max(firstMs, isContinued ? startMs : piece.startMs);
-  return {
-    ...piece,
-    fromMs: fromMs - firstMs,
-    // FFmpeg can't read nothing. Such a piece is over before this is heard.
-    readMs: Math.max(1, piece.endMs - fromMs),
-    silenceMs: fromMs - startMs,
-  };
+  const fromMs = Math.max(0, isContinued ? startMs : piece.startMs);
+  return { ...piece, fromMs, silenceMs: fromMs - startMs };
 }
 
 /**
@@ -66,11 +54,12 @@ function placePiece(
  * length the sound stays with the picture, however many there are.
  */
 function cutPiece(piece: PlacedPiece): string {
-  const { startMs, endMs, silenceMs, speed = 1 } = piece;
+  const { startMs, endMs, fromMs, silenceMs, speed = 1 } = piece;
   const seconds = (endMs - startMs) / speed / 1000;
   const fadeOutAt = Math.max(0, seconds - seamSeconds).toFixed(6);
   return [
     fillGaps,
+    `atrim=duration=${toSeconds(endMs - fromMs)}`,
     // An offset of the input would do, too, but fill that time with sound from before the place.
     ...(silenceMs > 0 ? [`adelay=${silenceMs.toFixed(3)}:all=1`] : []),
     ...(changesSpeed(piece) ? [`atempo=${speed.toFixed(6)}`] : []),
@@ -83,9 +72,15 @@ function cutPiece(piece: PlacedPiece): string {
   ].join();
 }
 
+/** By the file's own clock, as the picture is read; FFmpeg would begin to count at the file's first moment. */
+const openSound = (path: string, ...options: string[]) => [
+  ...['-seek_timestamp', '1', ...options, '-i', path],
+];
+
 /** Every piece is an input of its own, so that only what is heard is read. */
-function openPiece(soundPath: string, { fromMs, readMs }: PlacedPiece): string[] {
-  return ['-ss', toSeconds(fromMs), '-t', toSeconds(readMs), '-i', soundPath];
+function openPiece(soundPath: string, { fromMs }: PlacedPiece): string[] {
+  // Looking for the start of a file, FFmpeg loses its first sound.
+  return fromMs > 0 ? openSound(soundPath, '-ss', toSeconds(fromMs)) : openSound(soundPath);
 }
 
 /** Plays the inputs from the first one on one after another. */
@@ -97,8 +92,6 @@ function soundPiecesGraph(pieces: readonly PlacedPiece[], first: number): string
   return [...cut, `${all}concat=n=${pieces.length}:v=0:a=1[aout]`].join(';');
 }
 
-const toFirstMs = ({ audioSourceStartSec = 0 }: AudioMuxOptions) => 1000 * audioSourceStartSec;
-
 /** The pieces to cut out of the source; empty when its sound is used whole. */
 function findPieces(options: AudioMuxOptions): readonly PlacedPiece[] {
   const { audioMode, trimSegments = [], editedTrackStrategy, editedTrackSegments = [] } = options;
@@ -106,8 +99,7 @@ function findPieces(options: AudioMuxOptions): readonly PlacedPiece[] {
     audioMode === 'edited-track' && editedTrackStrategy === 'filtergraph-fast-path';
   const edited: readonly SoundPiece[] = isEditedHere ? editedTrackSegments : [];
   const pieces = audioMode === 'trim-source' ? trimSegments : edited;
-  const firstMs = toFirstMs(options);
-  return pieces.map((piece, index) => placePiece(piece, pieces[index - 1], firstMs));
+  return pieces.map((piece, index) => placePiece(piece, pieces[index - 1]));
 }
 
 const channelKilobits = 96;
@@ -124,12 +116,9 @@ function chooseSound(options: AudioMuxOptions, first: number): string[] {
   if (pieces.length > 0) {
     return ['-filter_complex', soundPiecesGraph(pieces, first), '-map', '[aout]', ...encode];
   }
-  const { audioMode, audioSourceCodec, audioSourceStartSec, editedAudioPath } = options;
+  const { audioMode, audioSourceCodec, editedAudioPath } = options;
   const isCopied =
-    // Some players ignore that a sound is to begin later, so that silence is written before it.
-    (audioMode === 'copy-source' &&
-      !audioSourceStartSec &&
-      isCopyCompatibleAudioCodec(audioSourceCodec)) ||
+    (audioMode === 'copy-source' && isCopyCompatibleAudioCodec(audioSourceCodec)) ||
     (audioMode === 'edited-track' && editedAudioPath?.endsWith(encodedSoundExtension));
   const sound = isCopied ? ['-c:a', 'copy'] : ['-af', fillGaps, ...encode];
   return ['-map', `${first}:a:0`, ...sound];
@@ -148,14 +137,12 @@ export function buildAudioMuxArgs(
   options: AudioMuxOptions,
 ): string[] {
   const pieces = findPieces(options);
-  const firstMs = toFirstMs(options);
-  const delay = firstMs > 0 ? ['-itsoffset', toSeconds(firstMs)] : [];
   return [
     ...['-y', '-hide_banner', '-loglevel', 'error'],
     ...(videoPath === null ? [] : ['-i', videoPath]),
     ...(pieces.length > 0
       ? pieces.flatMap((piece) => openPiece(audioPath, piece))
-      : [...delay, '-i', audioPath]),
+      : openSound(audioPath)),
     ...(videoPath === null ? [] : ['-map', '0:v:0', '-c:v', 'copy']),
     ...chooseSound(options, videoPath === null ? 0 : 1),
     ...[...limitLength(options), '-movflags', '+faststart', outputPath],

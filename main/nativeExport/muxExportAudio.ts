@@ -53,8 +53,8 @@ const hasEditedFile = ({ audioMode, editedTrackStrategy }: AudioMuxOptions) =>
 /** They come from a page and end up in a command line. */
 function checkTimes(options: AudioMuxOptions) {
   const { audioMode, trimSegments = [], editedTrackSegments = [] } = options;
-  const { outputDurationSec = 0, audioSourceStartSec = 0 } = options;
-  if (![outputDurationSec, audioSourceStartSec].every((sec) => Number.isFinite(sec) && sec >= 0)) {
+  const { outputDurationSec = 0 } = options;
+  if (!(Number.isFinite(outputDurationSec) && outputDurationSec >= 0)) {
     throw new Error('The duration of the export is not a usable number');
   }
   const { audioSourceChannels = 2 } = options;

@@ -175,7 +175,7 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
   ],
   [
     'on the clock of its picture, which can begin later than at 0',
-    { audioMode: 'copy-source', audioSourcePath: lateRecording, audioSourceStartSec: 0.15 },
+    { audioMode: 'copy-source', audioSourcePath: lateRecording },
     [0, null],
     [200, 0],
     [1150, 1],
@@ -187,7 +187,6 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
     {
       audioMode: 'trim-source',
       audioSourcePath: lateRecording,
-      audioSourceStartSec: 0.15,
       trimSegments: [
         { startMs: 0, endMs: 1000 },
         { startMs: 1000, endMs: 2000 },
@@ -206,6 +205,26 @@ test.each<[string, AudioMuxOptions, ...[number, number | null][]]>([
   const options = { audioSourcePath: recording, outputDurationSec: 4, ...audio };
   const { tempPath } = await page.request('mux-exported-video-audio-from-path', film, options);
   expectSound(tempPath!, ...sound);
+});
+
+test.each<[string, AudioMuxOptions, number[]]>([
+  ['taken over', { audioMode: 'copy-source' }, [500, 1000, 1500]],
+  [
+    'cut',
+    { audioMode: 'trim-source', trimSegments: [{ startMs: 1250, endMs: 3000 }] },
+    [250, 750, 1250],
+  ],
+])('sound whose file begins before 0 stays in time when it is %s', async (_, audio, beeps) => {
+  const beeping = join(folder, 'beeping.webm');
+  const wave = "aevalsrc='0.8*sin(2*PI*1000*t)*lt(mod(t,0.5),0.1)':s=48000:d=5";
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', wave, beeping]);
+  const { page, openStream, approvedMedia } = await start();
+  await approvedMedia.approveMediaPathWithRealpath(beeping);
+  const film = await openStream(readFileSync(silentFilm), 'mp4');
+  const options = { ...audio, audioSourcePath: beeping, outputDurationSec: 1.7 };
+  const { tempPath } = await page.request('mux-exported-video-audio-from-path', film, options);
+  const heard = findBeeps(decodeSound(tempPath!), 0.1).filter((ms) => ms > 100);
+  expect(heard).toEqual(beeps.map((ms) => expect.closeTo(ms, -0.6)));
 });
 
 /** What is heard of a sound that FFmpeg makes, from a place of it on and at a speed. */

@@ -15,8 +15,6 @@ interface AudioFile {
    */
   audioSourceCodec?: string;
   audioSourceChannels?: number;
-  /** Missing where the file's clock begins at 0. */
-  audioSourceStartSec?: number;
 }
 
 /** How an export gets its sound: from one file as it is or cut by FFmpeg, or mixed by the editor. */
@@ -48,8 +46,7 @@ const MOST_PIECES = 24;
 const UNNOTICED_SECONDS = 0.01;
 
 /** What lies before a late sound has to be written as silence: a copy would begin at once. */
-const startsLate = ({ audioStartTime = 0, mediaStartTime = 0 }: AudioSource) =>
-  audioStartTime - mediaStartTime > UNNOTICED_SECONDS;
+const startsLate = ({ audioStartTime = 0 }: AudioSource) => audioStartTime > UNNOTICED_SECONDS;
 
 /** Whether the pieces sound without a pause, so that they only have to be put one after another. */
 function fillsOutput({ pieces }: SoundTrack, durationMs: number): boolean {
@@ -85,7 +82,6 @@ export function buildNativeAudioPlan(edit: AudioEdit, source: AudioSource): Nati
       audioSourceCodec: startsLate(source) ? undefined : source.audioCodec,
       audioSourceChannels: source.audioChannels,
     }),
-    ...(isRecording && source.mediaStartTime && { audioSourceStartSec: source.mediaStartTime }),
   };
   const segments = track.pieces.map(({ startMs, lengthMs, speed }) => ({
     startMs,
