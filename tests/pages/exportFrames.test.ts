@@ -191,6 +191,27 @@ test('a blurred area keeps clear of what lies next to it, also in a round corner
   }
 });
 
+test('nothing that a blur hides is smeared beside it while the camera moves', async () => {
+  const secret = join(folder, 'secret.mp4');
+  record(secret, 'color=white:s=640x360:r=30:d=3,drawbox=x=258:y=146:w=60:h=32:t=fill:c=red');
+  const focus = { cx: 0.6, cy: 0.2 };
+  const place = { position: { x: 40, y: 40 }, size: { width: 10, height: 10 } };
+  const hidden = { startMs: 0, endMs: 3000, type: 'blur', blurColor: '#00ff00', ...place };
+  const edit = {
+    padding: 0,
+    zoomRegions: [{ id: 'z', startMs: 1000, endMs: 3000, depth: 4, mode: 'manual', focus }],
+    annotationRegions: [{ id: 'a', ...hidden, style: { borderRadius: 0 } }],
+  };
+  const pictures = await page.call.drawFrames(
+    { source: page.mediaUrl(secret), webcam: null, edit },
+    { ...SIZE, compositor: 'modern', frameRate: 30, frames: [22, 24, 26, 28, 30] },
+  );
+  for (const picture of pictures) {
+    const data = await sharp(fromDataUrl(picture)).removeAlpha().raw().toBuffer();
+    expect(data.filter((red, i) => i % 3 === 0 && red - data[i + 1]! > 40)).toHaveLength(0);
+  }
+});
+
 test('an open shutter smears what the camera moves, and nothing else', async () => {
   const focus = { cx: 0.3, cy: 0.5 };
   const edit = {

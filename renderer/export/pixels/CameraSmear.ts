@@ -1,8 +1,10 @@
+import { transformRect } from '../../scene/annotations/annotationPlacement';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import type { Point, Rect } from '../../scene/geometry';
 import type { CameraBlur, CameraSample } from '../picture/frameContent';
 import type { PictureRoom } from './PictureRoom';
 import { type PixelMemory, type PlanarPicture, pairPlanes } from './PixelMemory';
+import { growRect, uniteRects } from './pixelRects';
 
 /** Shorter blurs aren't seen as movement; they only make letters less sharp. */
 const SHORTEST_PX = 2;
@@ -16,7 +18,7 @@ const ZOOM_SHARE = 0.77;
 export const LARGEST_MARGIN = 64;
 
 /** How far the pixels of a frame move while it is taken: by `move`, and by `growth` from a centre on. */
-interface Smear {
+export interface Smear {
   move: Point;
   growth: number;
   center: Point;
@@ -44,6 +46,19 @@ function measureSmear({ move, growth, center }: Smear, { x, y, width, height }: 
     Math.abs(move.x) + reach(x, width, center.x),
     Math.abs(move.y) + reach(y, height, center.y),
   );
+}
+
+/** All places to which the smear takes something of this area. */
+export function findSmearedArea({ move, growth, center }: Smear, area: Rect): Rect {
+  const ends = [-0.5, 0.5].map((part) =>
+    transformRect(area, {
+      scale: 1 + part * growth,
+      x: part * (move.x - growth * center.x),
+      y: part * (move.y - growth * center.y),
+    }),
+  );
+  // Pixels move by whole ones.
+  return growRect(uniteRects(ends), 1);
 }
 
 /** Blurs pictures along the way that the camera takes. */

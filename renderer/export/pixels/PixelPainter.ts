@@ -12,7 +12,14 @@ import type {
   PlacedVideo,
 } from '../picture/frameContent';
 import type { Size } from '../types';
-import { CameraSmear, findMargin, findSmear, LARGEST_MARGIN } from './CameraSmear';
+import {
+  CameraSmear,
+  findMargin,
+  findSmear,
+  findSmearedArea,
+  LARGEST_MARGIN,
+  type Smear,
+} from './CameraSmear';
 import { ColorPixels } from './ColorPixels';
 import { CursorBrush } from './CursorBrush';
 import { GroundLayer } from './GroundLayer';
@@ -21,7 +28,7 @@ import { PatchBrush } from './PatchBrush';
 import { PictureBrush } from './PictureBrush';
 import { PictureRoom } from './PictureRoom';
 import { cutPicture, PixelMemory, type PlanarPicture } from './PixelMemory';
-import { cutOut, growRect, intersectRects, touchedPixels } from './pixelRects';
+import { cutOut, growRect, intersectRects, touchedPixels, uniteRects } from './pixelRects';
 import { ScaledVideo } from './ScaledVideo';
 import { ShapeStencil } from './ShapeStencil';
 import { SpriteBrush } from './SpriteBrush';
@@ -88,14 +95,14 @@ export class PixelPainter implements FramePainter {
     const { camera, cursor, webcam, caption } = content;
     const { painted } = this;
     painted.uncover();
-    await this.paintBase(content);
+    const smear = await this.paintBase(content);
     if (cursor) this.cursor.paint(painted, cursor, cursorConfig, camera);
     if (webcam?.shadow) this.pictures.paint(painted, 'webcam shadow', webcam.shadow);
     if (webcam) await this.paintWebcam(webcam);
     for (const [index, annotation] of content.annotations.entries()) {
       if ('image' in annotation)
         this.pictures.paint(painted, `annotation ${index}`, annotation, camera);
-      else this.blur(annotation, camera, content.video.shape);
+      else this.blur(annotation, content, smear);
     }
     if (caption) this.pictures.paint(painted, 'caption', caption);
   }
@@ -118,7 +125,8 @@ export class PixelPainter implements FramePainter {
 
   destroy(): void {}
 
-  private async paintBase(content: FrameContent): Promise<void> {
+  /** Answers how the camera's movement has smeared the video. */
+  private async paintBase(content: FrameContent): Promise<Smear | null> {
     const { stencil, frame } = this;
     const { camera, video, shutter, background, shadow, cameraBlur } = content;
     const isNewShape = stencil.cut(moveShape(video.shape, camera));
@@ -132,17 +140,18 @@ export class PixelPainter implements FramePainter {
       this.video.show(video.frame, { picture: transformRect(video.picture, seenBy), area });
     if (shutter) {
       this.layVideo(await this.smear.mix(shutter, area, see), area, frame);
-      return;
+      return null;
     }
     const { picture, changed } = await see(camera);
     if (smear) this.video.forget();
     if (isAnew) {
       this.layVideo(smear ? this.smear.blur(picture, area, smear) : picture, area, frame);
-      return;
+      return smear;
     }
     for (const part of changed) {
       this.layVideo(picture, area, { ...part, x: area.x + part.x, y: area.y + part.y });
     }
+    return null;
   }
 
   /** Renews a part of the frame. */
@@ -154,13 +163,16 @@ export class PixelPainter implements FramePainter {
     this.stencil.lay(picture, origin, painted, part);
   }
 
-  /** Blurs what has been painted so far. */
+  /** Blurs what has been painted so far, also where the camera's movement has taken it. */
   private blur(
     { blurredBy, drawingScale, ...rect }: BlurredArea,
-    camera: CameraTransform,
-    shape: RoundedRect,
+    { camera, shutter, video }: FrameContent,
+    smear: Smear | null,
   ): void {
-    const place = transformRect(rect, camera);
+    const shape = moveShape(video.shape, camera);
+    const cameras = shutter?.map((sample) => sample.camera) ?? [camera];
+    const seen = uniteRects(cameras.map((seenBy) => transformRect(rect, seenBy)));
+    const place = smear ? intersectRects(shape, findSmearedArea(smear, seen)) : seen;
     const area = intersectRects(this.frame, touchedPixels(place));
     if (area.width === 0 || area.height === 0) return;
     const pixels = this.pixels.fromPicture(cutPicture(this.painted.picture, area));
@@ -175,7 +187,7 @@ export class PixelPainter implements FramePainter {
       y: part.y - area.y,
     });
     const scale = drawingScale * camera.scale;
-    blurUnder(context, blurredBy, fromArea(place), scale, fromArea(moveShape(shape, camera)));
+    blurUnder(context, blurredBy, fromArea(place), scale, fromArea(shape));
     const patch = this.brush.show({ name: 'blur', key: [image] }, area, (target) =>
       target.drawImage(context.canvas, area.x, area.y),
     );
