@@ -10,6 +10,7 @@ import { loadStoredFonts } from './fonts/customFonts';
 import { ShortcutsConfigDialog } from './shortcuts/ShortcutsConfigDialog';
 import { ShortcutsProvider } from './shortcuts/ShortcutsProvider';
 import { VideoEditor } from './VideoEditor';
+import './fonts/textFonts.css';
 
 /** Above the timeline and the buttons over it: someone may be working there. */
 const toastOffset = { bottom: 'calc(max(0.15 * var(--window-height), 160px) + 68px)', right: 24 };

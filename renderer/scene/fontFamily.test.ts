@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
-import { quoteFontFamilies } from './fontFamily';
+import { toFontStack } from './fontFamily';
 
 test.each([
   ['Exo 2', '"Exo 2"'],
-  ['Georgia, serif', '"Georgia", serif'],
+  ['Ubuntu, serif', '"Ubuntu", serif'],
+  ['Georgia, serif', '"Gelasio Variable", serif'],
   [`"SF Pro Display", 'Arial', -apple-system`, `"SF Pro Display", 'Arial', -apple-system`],
   ['', ''],
 ])('the font families %j are written as %j', (families, quoted) => {
-  expect(quoteFontFamilies(families)).toBe(quoted);
+  expect(toFontStack(families)).toBe(quoted);
 });

@@ -21,6 +21,7 @@ import { listFilmCaptions } from '../../renderer/scene/captions/filmCaptions';
 import { bytesToBase64 } from '../../renderer/scene/media/bytesToBase64';
 import { StreamingDecoder } from '../../renderer/scene/media/StreamingDecoder';
 import '../../renderer/styles.css';
+import '../../renderer/EditorWindow/fonts/textFonts.css';
 import { keepFrameLedger } from './frameLedger';
 
 export interface DrawnEdit {

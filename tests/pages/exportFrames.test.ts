@@ -6,6 +6,7 @@ import { basename, join } from 'node:path';
 import type { Request } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
+import { textFonts } from '../../renderer/scene/fontFamily';
 import { compareFrames, openFramesPage, record } from './compareFrames';
 
 let folder: string;
@@ -127,6 +128,24 @@ test('a font is there for the script of its text, also when nothing else was wri
     { ...SIZE, compositor: 'modern', frameRate: 30, frames: [0] },
   );
   expect(await isLoaded()).toBe(true);
+});
+
+test('each font of the list has a face of its own, from the first frame on', async () => {
+  const annotationRegions = textFonts.map(({ value }, row) => ({
+    ...{ id: value, startMs: 0, endMs: 3000, type: 'text', content: 'Save the changes' },
+    ...{ position: { x: 0, y: 12 * row }, size: { width: 100, height: 12 } },
+    style: { fontFamily: value, fontSize: 60, backgroundColor: 'transparent' },
+  }));
+  const edit = { padding: 0, annotationRegions };
+  const [picture] = await page.call.drawFrames(
+    { source, webcam: null, edit },
+    { ...SIZE, compositor: 'modern', frameRate: 30, frames: [0] },
+  );
+  const looks = annotationRegions.map(async ({ position }) => {
+    const row = { left: 0, top: Math.round(3.6 * position.y), width: SIZE.width, height: 42 };
+    return sharp(fromDataUrl(picture!)).extract(row).raw().toBuffer();
+  });
+  expect(new Set((await Promise.all(looks)).map((look) => look.toString('hex'))).size).toBe(8);
 });
 
 test('a caption in Hebrew begins on the right', async () => {

@@ -10,7 +10,7 @@ import { captionFontWeight } from '../../scene/captions/captionMetrics';
 import { forgetTextWidths } from '../../scene/captions/captionTextMeasurer';
 import { listFilmCaptions } from '../../scene/captions/filmCaptions';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
-import { quoteFontFamilies } from '../../scene/fontFamily';
+import { toFontStack } from '../../scene/fontFamily';
 import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
 import { useTypedText } from '../document/useTypedText';
@@ -120,7 +120,7 @@ export function CaptionLayer({
         bottom: `${settings.bottomOffset}%`,
         opacity: edit ? 1 : opacity,
         transform: edit ? undefined : `translateY(${translateY}px) scale(${scale})`,
-        fontFamily: quoteFontFamilies(box.fontFamily),
+        fontFamily: toFontStack(box.fontFamily),
         fontSize: box.fontSize,
         fontWeight: captionFontWeight,
         lineHeight: `${box.lineHeight}px`,

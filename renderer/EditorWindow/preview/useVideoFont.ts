@@ -7,7 +7,7 @@ import { useEffect, useState } from 'react';
 export function useVideoFont(): boolean {
   const [isLoaded, setIsLoaded] = useState(false);
   useEffect(() => {
-    const faces = [...document.fonts].filter(({ family }) => family.includes('Helvetica Neue'));
+    const faces = [...document.fonts].filter(({ family }) => family.includes('Hanken Grotesk'));
     void Promise.allSettled(faces.map((face) => face.load())).then(() => setIsLoaded(true));
   }, []);
   return isLoaded;

@@ -14,7 +14,7 @@ import {
 import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
 import { computeCaptionBox, drawCaptionBox } from '../../scene/captions/captionBox';
 import { captionFont, forgetTextWidths } from '../../scene/captions/captionTextMeasurer';
-import { quoteFontFamilies } from '../../scene/fontFamily';
+import { toFontStack } from '../../scene/fontFamily';
 import type { MaskRect } from '../../scene/frame/frameLayout';
 import type { Rect } from '../../scene/geometry';
 import type { ExportRendererConfig } from '../types';
@@ -37,7 +37,7 @@ async function loadFonts({
     .flat()
     .filter(({ type }) => type === 'text')
     .map(({ style, content }) => ({
-      font: `${style.fontStyle} ${style.fontWeight} 16px ${quoteFontFamilies(style.fontFamily)}`,
+      font: `${style.fontStyle} ${style.fontWeight} 16px ${toFontStack(style.fontFamily)}`,
       text: content,
     }));
   const captionFamily = autoCaptionSettings.fontFamily || getCaptionFontFamily();

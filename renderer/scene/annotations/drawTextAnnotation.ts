@@ -1,5 +1,5 @@
 import type { AnnotationRegion } from '../../project/types';
-import { quoteFontFamilies } from '../fontFamily';
+import { toFontStack } from '../fontFamily';
 import type { DrawingContext } from '../frame/canvas';
 import { splitAtLineBreaks } from '../lineBreaks';
 import { textDirection } from '../textDirection';
@@ -38,7 +38,7 @@ export function drawTextAnnotation(
   const slope = style.fontStyle === 'italic' ? 'italic' : 'normal';
   const weight = style.fontWeight === 'bold' ? 'bold' : 'normal';
   const setFontSize = (sizePx: number) => {
-    context.font = `${slope} ${weight} ${sizePx}px ${quoteFontFamilies(style.fontFamily)}`;
+    context.font = `${slope} ${weight} ${sizePx}px ${toFontStack(style.fontFamily)}`;
   };
   context.textBaseline = 'middle';
   context.textAlign = 'left';

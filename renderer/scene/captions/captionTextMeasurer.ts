@@ -1,9 +1,9 @@
-import { quoteFontFamilies } from '../fontFamily';
+import { toFontStack } from '../fontFamily';
 import type { MeasureText } from './breakCaptionLines';
 import { captionFontWeight } from './captionMetrics';
 
 export function captionFont(fontPx: number, fontFamily: string): string {
-  return `${captionFontWeight} ${fontPx}px ${quoteFontFamilies(fontFamily)}`;
+  return `${captionFontWeight} ${fontPx}px ${toFontStack(fontFamily)}`;
 }
 
 /** A preview being resized asks for a new font size at every step; only the last few matter. */

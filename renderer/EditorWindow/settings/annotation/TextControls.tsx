@@ -9,7 +9,7 @@ import {
 import { useEffect, useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import type { AnnotationStyle } from '../../../project/types';
-import { quoteFontFamilies } from '../../../scene/fontFamily';
+import { nameFont, textFonts, toFontStack } from '../../../scene/fontFamily';
 import { Button } from '../../../ui/Button';
 import { ColorField } from '../../../ui/ColorPicker';
 import { IconButton } from '../../../ui/IconButton';
@@ -25,16 +25,6 @@ import { annotationSwatches } from '../colorSwatches';
 import { LabelledRow } from '../LabelledRow';
 import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
-const fontStyleOptions = [
-  { value: 'system-ui, -apple-system, sans-serif', id: 'classic' },
-  { value: 'Georgia, serif', id: 'editor' },
-  { value: 'Impact, Arial Black, sans-serif', id: 'strong' },
-  { value: 'Courier New, monospace', id: 'typewriter' },
-  { value: 'Brush Script MT, cursive', id: 'deco' },
-  { value: 'Arial, sans-serif', id: 'simple' },
-  { value: 'Verdana, sans-serif', id: 'modern' },
-  { value: 'Trebuchet MS, sans-serif', id: 'clean' },
-] as const;
 const fontSizeOptions = [12, 14, 16, 18, 20, 24, 28, 32, 36, 40, 48, 56, 64, 72, 80, 96, 128];
 
 interface StyleProps {
@@ -48,19 +38,18 @@ function Font({ style, change }: StyleProps) {
   const sizeLabel = t('editor.annotations.size');
   const [customFonts, setCustomFonts] = useState(getCustomFonts);
   const listed = [
-    ...fontStyleOptions.map(({ value, id }) => ({
+    ...textFonts.map(({ value, id, drawn }) => ({
       value,
-      label: <span style={{ fontFamily: value }}>{t(`editor.fontStyles.${id}`)}</span>,
+      label: <span style={{ fontFamily: drawn }}>{t(`editor.fontStyles.${id}`)}</span>,
     })),
     ...customFonts.map(({ fontFamily, name }, index) => ({
       value: fontFamily,
-      label: <span style={{ fontFamily: quoteFontFamilies(fontFamily) }}>{name}</span>,
+      label: <span style={{ fontFamily: toFontStack(fontFamily) }}>{name}</span>,
       heading: index === 0 ? t('editor.annotations.customFonts') : undefined,
     })),
   ];
   // The font of a new annotation isn't in the list, so it is added under its own name.
-  const [ownName = ''] = style.fontFamily.split(',');
-  const own = { value: style.fontFamily, label: ownName.replace(/["']/g, '').trim() };
+  const own = { value: style.fontFamily, label: nameFont(style.fontFamily) };
   const isListed = listed.some(({ value }) => value === style.fontFamily);
   const options = isListed ? listed : [own, ...listed];
   return (
