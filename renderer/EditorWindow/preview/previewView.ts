@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { CameraBlur } from '../../export/picture/frameContent';
 import { type CameraTransform, identityCamera } from '../../scene/camera/cameraTransform';
 import type { SceneLayout, Size } from '../../scene/frame/frameLayout';
 import type { Rect } from '../../scene/geometry';
@@ -19,6 +20,8 @@ export interface PreviewView {
   layout: SceneLayout | null;
   /** Changes at up to 60 frames a second; subscribe to it instead of selecting it. */
   camera: CameraTransform;
+  /** Null while its movement doesn't blur the picture. */
+  cameraBlur: CameraBlur | null;
 }
 
 /** What the camera shows, in percent of the film's width and height; more than the film where that ends. */
@@ -50,5 +53,6 @@ export function createPreviewView(): PreviewViewStore {
     passage: 0,
     layout: null,
     camera: identityCamera,
+    cameraBlur: null,
   }));
 }

@@ -1,10 +1,8 @@
-import { transformRect } from '../../scene/annotations/annotationPlacement';
 import type { CameraTransform } from '../../scene/camera/cameraTransform';
 import type { Point, Rect } from '../../scene/geometry';
 import type { CameraBlur, CameraSample } from '../picture/frameContent';
 import type { PictureRoom } from './PictureRoom';
 import { type PixelMemory, type PlanarPicture, pairPlanes } from './PixelMemory';
-import { growRect, uniteRects } from './pixelRects';
 
 /** Shorter blurs aren't seen as movement; they only make letters less sharp. */
 const SHORTEST_PX = 2;
@@ -38,27 +36,19 @@ export function findMargin(smear: Smear, area: Rect): number {
   return Math.min(LARGEST_MARGIN, 16 + 2 * Math.ceil(measureSmear(smear, area) / 4 + 1));
 }
 
-/** The longest way of a pixel in this area. */
-function measureSmear({ move, growth, center }: Smear, { x, y, width, height }: Rect): number {
+/** The longest way of a pixel in this area: from half of it before its place to half of it behind. */
+export function findLongestWay({ move, growth, center }: Smear, area: Rect): Point {
   const reach = (from: number, length: number, middle: number) =>
     growth * Math.max(Math.abs(from - middle), Math.abs(from + length - middle));
-  return Math.hypot(
-    Math.abs(move.x) + reach(x, width, center.x),
-    Math.abs(move.y) + reach(y, height, center.y),
-  );
+  return {
+    x: Math.abs(move.x) + reach(area.x, area.width, center.x),
+    y: Math.abs(move.y) + reach(area.y, area.height, center.y),
+  };
 }
 
-/** All places to which the smear takes something of this area. */
-export function findSmearedArea({ move, growth, center }: Smear, area: Rect): Rect {
-  const ends = [-0.5, 0.5].map((part) =>
-    transformRect(area, {
-      scale: 1 + part * growth,
-      x: part * (move.x - growth * center.x),
-      y: part * (move.y - growth * center.y),
-    }),
-  );
-  // Pixels move by whole ones.
-  return growRect(uniteRects(ends), 1);
+function measureSmear(smear: Smear, area: Rect): number {
+  const { x, y } = findLongestWay(smear, area);
+  return Math.hypot(x, y);
 }
 
 /** Blurs pictures along the way that the camera takes. */

@@ -14,9 +14,9 @@ import type {
 import type { Size } from '../types';
 import {
   CameraSmear,
+  findLongestWay,
   findMargin,
   findSmear,
-  findSmearedArea,
   LARGEST_MARGIN,
   type Smear,
 } from './CameraSmear';
@@ -172,7 +172,10 @@ export class PixelPainter implements FramePainter {
     const shape = moveShape(video.shape, camera);
     const cameras = shutter?.map((sample) => sample.camera) ?? [camera];
     const seen = uniteRects(cameras.map((seenBy) => transformRect(rect, seenBy)));
-    const place = smear ? intersectRects(shape, findSmearedArea(smear, seen)) : seen;
+    const way = smear && findLongestWay(smear, seen);
+    // Pixels move by whole ones.
+    const smeared = way && growRect(seen, way.x / 2 + 1, way.y / 2 + 1);
+    const place = smeared ? intersectRects(shape, smeared) : seen;
     const area = intersectRects(this.frame, touchedPixels(place));
     if (area.width === 0 || area.height === 0) return;
     const pixels = this.pixels.fromPicture(cutPicture(this.painted.picture, area));

@@ -17,8 +17,8 @@ export function intersectRects(a: Rect, b: Rect): Rect {
   );
 }
 
-export function growRect({ x, y, width, height }: Rect, margin: number): Rect {
-  return { x: x - margin, y: y - margin, width: width + 2 * margin, height: height + 2 * margin };
+export function growRect({ x, y, width, height }: Rect, across: number, down = across): Rect {
+  return { x: x - across, y: y - down, width: width + 2 * across, height: height + 2 * down };
 }
 
 /** The smallest one with all of these points. */

@@ -1,9 +1,12 @@
 import { useLayoutEffect, useRef } from 'react';
+import { findLongestWay } from '../../../export/pixels/CameraSmear';
 import { DEFAULT_BLUR_INTENSITY } from '../../../project/annotationDefaults';
 import type { AnnotationRegion } from '../../../project/types';
+import { transformRect } from '../../../scene/annotations/annotationPlacement';
 import type { Size } from '../../../scene/frame/frameLayout';
 import { isCutBySquircle, squircleSvgPath } from '../../../scene/frame/squircle';
-import { findSeenArea, type PreviewViewStore } from '../previewView';
+import type { Point, Rect } from '../../../scene/geometry';
+import { findSeenArea, type PreviewView, type PreviewViewStore } from '../previewView';
 import type { AnnotationBox } from './moveAnnotation';
 
 interface BlurredAreaProps {
@@ -14,6 +17,21 @@ interface BlurredAreaProps {
   video: Size;
   cornerRadius: number;
   view: PreviewViewStore;
+}
+
+/**
+ * By how much longer the camera's movement makes what lies at this place of the video. A graphics card smears
+ * zooms outwards only, which reaches twice as far.
+ */
+function findSmearedLength({ camera, cameraBlur, layout }: PreviewView, place: Rect): Point {
+  if (!cameraBlur || !layout) return { x: 0, y: 0 };
+  const { motion, zoom } = cameraBlur;
+  const growth = (2 * zoom.strength) / (1 - zoom.strength);
+  const { x, y } = transformRect(layout.maskRect, camera);
+  return findLongestWay(
+    { move: motion.velocity, growth, center: zoom.center },
+    { ...place, x: x + place.x, y: y + place.y },
+  );
 }
 
 /**
@@ -56,6 +74,8 @@ export function BlurredArea({
         width: toPx(size.width, width),
         height: toPx(size.height, height),
       };
+      const smeared = findSmearedLength(state, place);
+      areaRef.current.style.scale = `${1 + smeared.x / place.width} ${1 + smeared.y / place.height}`;
       const frame = { width: width * scale, height: height * scale, radius: cornerRadius * scale };
       const [left, top] = [3, 0].map((side) => (isCut[side] ? hidden[side]! : 0));
       const outline = {
@@ -79,8 +99,9 @@ export function BlurredArea({
       });
     };
     follow();
-    return view.subscribe(({ camera, layout }, previous) => {
-      if (camera !== previous.camera || layout !== previous.layout) follow();
+    return view.subscribe((state, previous) => {
+      const parts = ['camera', 'cameraBlur', 'layout'] as const;
+      if (parts.some((part) => state[part] !== previous[part])) follow();
     });
   }, [view, position, size, width, height, cornerRadius, radius, blur]);
   return (

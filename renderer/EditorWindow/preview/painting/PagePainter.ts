@@ -13,6 +13,7 @@ import { StillPicture } from './StillPicture';
  * card this is ten times as fast as a scene graph. It has no motion blur.
  */
 export class PagePainter implements PreviewPainter {
+  readonly cameraBlur = null;
   private video: HTMLVideoElement | null = null;
   private readonly cursor = new PageCursor();
   private readonly still = new StillPicture();

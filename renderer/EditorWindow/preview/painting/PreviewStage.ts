@@ -219,6 +219,9 @@ export class PreviewStage {
     const isPlaying = this.options.cells.isPlayingRef.current;
     this.computeFrame();
     this.painter?.present(isPlaying);
+    const { view } = this.options;
+    const cameraBlur = this.painter?.cameraBlur ?? null;
+    if (cameraBlur !== view.getState().cameraBlur) view.setState({ cameraBlur });
     // A browser that is asked for frames computes the whole page for each, also when nothing moves.
     if (isPlaying) this.wake();
   };

@@ -1,4 +1,5 @@
 import { type Application, Sprite, Texture } from 'pixi.js';
+import type { CameraBlur } from '../../../export/picture/frameContent';
 import {
   applyCameraTransform,
   createCameraMotionBlurState,
@@ -85,6 +86,11 @@ export class ScenePainter implements PreviewPainter {
       clearTimeout(this.contextTimer);
       this.videoSource.pullFrame();
     });
+  }
+
+  get cameraBlur(): CameraBlur | null {
+    const { motionBlurFilter: motion, zoomBlurFilter: zoom } = this.scene;
+    return motion.enabled || zoom.enabled ? { motion, zoom } : null;
   }
 
   bindVideo(video: HTMLVideoElement): void {

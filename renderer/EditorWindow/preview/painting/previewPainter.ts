@@ -1,3 +1,4 @@
+import type { CameraBlur } from '../../../export/picture/frameContent';
 import type { AppearanceSettings } from '../../../project/editFields';
 import type { CameraTransform } from '../../../scene/camera/cameraTransform';
 import type { CursorFrame } from '../../../scene/cursor/cursorMotion';
@@ -26,6 +27,8 @@ export type PaintedLook = Pick<
 
 /** Paints the framed video and the cursor. */
 export interface PreviewPainter {
+  /** How the latest frame was blurred by the camera's movement. */
+  readonly cameraBlur: CameraBlur | null;
   /** Shows the element's picture from now on, instead of that of another one. */
   bindVideo(video: HTMLVideoElement): void;
   unbindVideo(): void;
