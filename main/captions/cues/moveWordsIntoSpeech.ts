@@ -19,21 +19,19 @@ const overlap = (a: Span, b: Span): Span => ({
   endMs: Math.min(a.endMs, b.endMs),
 });
 
-/** What the silences, which are in time order, leave of a segment. */
+/** What the silences, which are in time order, leave of a segment, without the speech of its neighbours. */
 function findSpeech(segment: Span, letters: number, silences: readonly SilenceSpan[]): Span[] {
   const shortestMs = Math.min(SHORTEST_SPEECH_MS, LEAST_MS_PER_LETTER * letters);
-  const speech: Span[] = [];
-  let cursor = segment.startMs;
+  const speech: (Span & { isOwn: boolean })[] = [];
+  let cursor = 0;
   for (const { startMs, endMs } of [...silences, { startMs: segment.endMs, endMs: Infinity }]) {
-    const untilMs = Math.min(startMs, segment.endMs);
-    if (untilMs - cursor >= shortestMs) speech.push({ startMs: cursor, endMs: untilMs });
+    const sound = { startMs: cursor, endMs: startMs };
+    const part = overlap(sound, segment);
+    const isOwn = lengthOf(part) > MARK_TOLERANCE_MS || 2 * lengthOf(part) > lengthOf(sound);
+    if (lengthOf(part) >= shortestMs) speech.push({ ...part, isOwn });
     cursor = Math.max(cursor, endMs);
   }
-  if (speech.length < 2) return speech;
-  const isOwn = (span: Span) =>
-    lengthOf(span) > MARK_TOLERANCE_MS ||
-    (span.startMs > segment.startMs && span.endMs < segment.endMs);
-  const own = speech.filter(isOwn);
+  const own = speech.filter(({ isOwn }) => isOwn);
   return own.length > 0 ? own : speech;
 }
 
@@ -128,7 +126,7 @@ export function moveWordsIntoSpeech(
   const near = silences.filter(
     (silence) => silence.startMs < span.endMs && silence.endMs > span.startMs,
   );
-  const speech = findSpeech(span, countLetters(words), near);
+  const speech = findSpeech(span, countLetters(words), silences);
   const isQuiet = speech.length === 0 && near.every((silence) => lengthOf(silence) < longSilenceMs);
   return near.length === 0 || isQuiet ? words : placeWords(words, speech);
 }

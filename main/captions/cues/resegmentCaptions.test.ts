@@ -166,6 +166,34 @@ describe('what the runtime spreads over pauses', () => {
         ['ten.', 4429, 5000],
       ],
     ],
+    [
+      'is said where it lies when it is a short word at the end',
+      [
+        ['It', 0, 300],
+        ['works,', 300, 1000],
+        ['now.', 2500, 2750],
+      ],
+      [silence(1000, 2500), silence(2750, 4000)],
+      [
+        ['It', 0, 300],
+        ['works,', 300, 1000],
+        ['now.', 2500, 2750],
+      ],
+    ],
+    [
+      'is said before them when what follows is the next sentence',
+      [
+        ['It', 0, 300],
+        ['works', 300, 700],
+        ['now.', 700, 2750],
+      ],
+      [silence(1000, 2500), silence(5000, 6000)],
+      [
+        ['It', 0, 300],
+        ['works', 300, 700],
+        ['now.', 700, 1000],
+      ],
+    ],
     ['alone was never said', [['you', 1000, 3000]], [silence(500, Number.POSITIVE_INFINITY)], []],
     [
       'between two silences may be as short as a word',
