@@ -54,7 +54,9 @@ function run(program, ...args) {
 
 async function fetchSources(folder) {
   const { name, version, sha512 } = source;
-  await run('npm', 'pack', `${name}@${version}`, '--silent', '--pack-destination', folder);
+  // Its errors tell that there is no connection. It would go on trying for more than a minute.
+  const quietly = ['--loglevel=error', '--fetch-retries=0'];
+  await run('npm', 'pack', `${name}@${version}`, ...quietly, '--pack-destination', folder);
   const archive = join(folder, `${name}-${version}.tgz`);
   if (createHash('sha512').update(readFileSync(archive)).digest('base64') !== sha512) {
     throw new SetupError(`The package ${name} is not the one that was tried; it is left alone.`);
