@@ -326,21 +326,30 @@ export function findPlayedSpans(passage: readonly FilmStretch[], span: Span): Sp
   return played;
 }
 
-/** What the film plays of a span where it plays most of it, in whole milliseconds. */
-export function findMostPlayed(film: Film, span: Span): Span[] {
+/** From the first start to the last end. */
+export const spanOf = (spans: readonly Span[]): Span => ({
+  startMs: Math.min(...spans.map(({ startMs }) => startMs)),
+  endMs: Math.max(...spans.map(({ endMs }) => endMs)),
+});
+
+const sumLengths = (spans: readonly Span[]) =>
+  spans.reduce((sum, { startMs, endMs }) => sum + endMs - startMs, 0);
+
+/** What the film plays around some spans where it plays most of them, in whole milliseconds. */
+export function findMostPlayed(film: Film, spans: readonly Span[]): Span[] {
   let most: Span[] = [];
   let mostMs = 0;
   for (const passage of listPassages(film)) {
     const parts: Span[] = [];
-    for (const played of findPlayedSpans(passage, span)) {
+    for (const played of findPlayedSpans(passage, spanOf(spans))) {
       const startMs = Math.ceil(played.startMs);
       const endMs = Math.floor(played.endMs);
       const last = parts.at(-1);
       if (last && startMs - last.endMs <= 1) last.endMs = Math.max(last.endMs, endMs);
       else if (endMs > startMs) parts.push({ startMs, endMs });
     }
-    const playedMs = parts.reduce((sum, { startMs, endMs }) => sum + endMs - startMs, 0);
-    if (playedMs > mostMs) [most, mostMs] = [parts, playedMs];
+    const playedMs = sumLengths(spans.flatMap((span) => findPlayedSpans(passage, span)));
+    if (parts.length > 0 && playedMs > mostMs) [most, mostMs] = [parts, playedMs];
   }
   return most;
 }

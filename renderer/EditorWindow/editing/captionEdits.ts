@@ -1,15 +1,16 @@
-import type { Film } from '../../mediaTiming/film';
+import { type Film, spanOf } from '../../mediaTiming/film';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
-import { findShownWords, findWordsInOrder, hasSameTime } from '../../scene/captions/filmCaptions';
+import { groupWords } from '../../scene/captions/captionWords';
+import { findShownWords } from '../../scene/captions/filmCaptions';
 import { splitAtWords } from '../../scene/captions/splitWideWords';
 import { unspacedScript } from '../../scene/lineBreaks';
 import {
   bySpan,
+  countLetters,
   getCueWords,
   joinCaptionWords,
-  keepWordsShown,
   moveWords,
-  partSharedTimes,
+  spreadOverFilm,
   timeCueWords,
   trimCaptionWords,
 } from './captionWordTimes';
@@ -51,11 +52,7 @@ export function retimeCaptionCue(
   const endMs = Math.max(startMs + Math.max(1, words.length), Math.round(span.endMs));
   if (startMs === cue.startMs && endMs === cue.endMs) return cues;
   const retimed: CaptionCue = { ...cue, startMs, endMs };
-  if (words.length > 0) {
-    const wereShown = findShownWords(film, words);
-    const moved = moveWords(words, cue, retimed);
-    retimed.words = keepWordsShown(retimed, moved, wereShown, film);
-  }
+  if (words.length > 0) retimed.words = moveWords(words, cue, retimed, film);
   return sortCaptionCues(cues.map((other) => (other === cue ? retimed : other)));
 }
 
@@ -100,6 +97,17 @@ function splitUnspacedText(word: CaptionWord): CaptionWord[] {
   return splitAtWords(word.text).map((text, index) => ({ ...(index > 0 ? time : word), text }));
 }
 
+/** The words of a cue as they are shown, one after another, and those that were cut out. */
+function listWordsInOrder(cue: CaptionCue, film: Film): CaptionWord[] {
+  const words = timeCueWords(cue, film).flatMap(splitUnspacedText);
+  const areShown = findShownWords(film, words);
+  const inOrder = groupWords(words.filter((_, index) => areShown[index])).flatMap(
+    ({ words: group }) =>
+      group.length > 1 ? spreadOverFilm(group, film, group, countLetters) : group,
+  );
+  return words.map((word, index) => (areShown[index] ? inOrder.shift()! : word));
+}
+
 /** Splits a cue at the pause between words that is nearest to the time. */
 export function splitCaptionCueAt(
   cues: CaptionCue[],
@@ -109,39 +117,26 @@ export function splitCaptionCueAt(
 ): CaptionCue[] {
   const cue = cues.find(({ id }) => id === cueId);
   if (!cue) return cues;
-  const words = timeCueWords(cue, film).flatMap(splitUnspacedText);
-  const parted = partSharedTimes(words, film);
-  const inOrder = findWordsInOrder(parted);
-  const wereShown = findShownWords(film, words);
-  /** Whether a part of the cue has a time at which the film can show its words. */
-  const canStand = (from: number, to: number) => {
-    const shown = parted.slice(from, to).filter((_, index) => wereShown[from + index]);
-    return shown.length === 0 || shown.some((word) => inOrder.has(word));
-  };
-  let split = { before: 0, distance: Number.POSITIVE_INFINITY };
-  for (let before = 1; before < words.length; before++) {
-    const [last, next] = [parted[before - 1]!, parted[before]!];
-    if (!inOrder.has(last) || !inOrder.has(next)) continue;
-    if (!canStand(0, before) || !canStand(before, words.length)) continue;
-    const distance = Math.abs((last.endMs + next.startMs) / 2 - sourceMs);
-    if (distance < split.distance) split = { before, distance };
-  }
-  const { before } = split;
-  if (before === 0) return cues;
-  const take = (from: number, to: number, span: Span, id: string): CaptionCue => {
-    const own = words.slice(from, to).map((word, index) => {
-      const isParted = hasSameTime(word, words[before - 1]!) && hasSameTime(word, words[before]!);
-      return isParted ? parted[from + index]! : word;
-    });
-    const part = { ...cue, ...span, id, words: trimCaptionWords(own) };
-    const kept = keepWordsShown(part, getCueWords(part), wereShown.slice(from, to), film);
-    return { ...part, text: joinCaptionWords(kept), words: kept };
-  };
-  const { endMs } = parted[before - 1]!;
-  const { startMs } = parted[before]!;
-  const left = take(0, before, { startMs: cue.startMs, endMs }, cue.id);
-  const right = take(before, words.length, { startMs, endMs: cue.endMs }, createCaptionId());
-  return sortCaptionCues(cues.flatMap((other) => (other === cue ? [left, right] : [other])));
+  const words = listWordsInOrder(cue, film);
+  const splits = words.slice(1).map((_, index) => {
+    const [before, behind] = [words.slice(0, index + 1), words.slice(index + 1)];
+    const [{ endMs }, { startMs }] = [spanOf(before), spanOf(behind)];
+    return {
+      left: { ...cue, endMs, words: before },
+      right: { ...cue, startMs, words: behind },
+      distance: Math.abs((endMs + startMs) / 2 - sourceMs),
+    };
+  });
+  const [nearest] = splits
+    .filter(({ left, right }) => left.endMs <= right.startMs)
+    .sort((a, b) => a.distance - b.distance);
+  if (!nearest) return cues;
+  const { left, right } = nearest;
+  const parts = [left, { ...right, id: createCaptionId() }].map((part) => {
+    const own = trimCaptionWords(part.words);
+    return { ...part, text: joinCaptionWords(own), words: own };
+  });
+  return sortCaptionCues(cues.flatMap((other) => (other === cue ? parts : [other])));
 }
 
 function putBlankBefore([first, ...others]: readonly CaptionWord[]): CaptionWord[] {

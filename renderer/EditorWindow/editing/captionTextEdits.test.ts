@@ -26,9 +26,9 @@ const film = deriveFilm({
   ],
 });
 
-function showCaption(cues: CaptionCue[]) {
+function showCaption(cues: CaptionCue[], shownFilm = film) {
   const shown = layoutCaptions({
-    cues: listFilmCaptions(cues, film)[0]!,
+    cues: listFilmCaptions(cues, shownFilm)[0]!,
     timeMs: 10,
     settings: { maxRows: 4, animationStyle: 'none' },
     maxWidthPx: 150,
@@ -68,6 +68,21 @@ test.each([
     const edited = applyCaptionTextEdit(cues, target, typed, film);
     expect(showCaption(edited).text).toBe(typed);
   }
+});
+
+test('a new text stays with its clip, also when most of the sentence was moved away', () => {
+  const cues = [spoken('open the new settings and look')];
+  const parted = deriveFilm({
+    clipRegions: [
+      { id: 'a', startMs: 0, endMs: 500, sourceStartMs: 0, speed: 1 },
+      { id: 'b', startMs: 500, endMs: 1000, sourceStartMs: 2500, speed: 1 },
+      { id: 'c', startMs: 1000, endMs: 3000, sourceStartMs: 500, speed: 1 },
+    ],
+  });
+  const target = showCaption(cues, parted);
+  expect(target.text).toBe('open look');
+  const edited = applyCaptionTextEdit(cues, target, 'see here', parted);
+  expect(showCaption(edited, parted).text).toBe('see here');
 });
 
 test('a typed line break stays, also when the text is changed again', () => {

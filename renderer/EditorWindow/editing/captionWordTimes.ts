@@ -1,7 +1,7 @@
-import { type Film, findMostPlayed } from '../../mediaTiming/film';
+import { type Film, findMostPlayed, spanOf } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
-import { findShownWords, hasSameTime } from '../../scene/captions/filmCaptions';
+import { findShownWords } from '../../scene/captions/filmCaptions';
 
 // The words of a caption stand in the order of its text, and their times, which are those of the recording,
 // are made to fit it. Several words may share a time.
@@ -28,12 +28,20 @@ export function readBlank(blank: string): Blank {
   };
 }
 
+/** Words that have no times yet. */
+export function readWords(text: string): (Blank & { text: string })[] {
+  return Array.from(text.matchAll(/([ \n]*)([^ \n]+)/g), ([, blank = '', word = '']) => ({
+    text: word,
+    ...readBlank(blank),
+  }));
+}
+
+export const writeBlank = (word: Blank | undefined) =>
+  word?.startsLine ? '\n' : word?.leadingSpace ? ' ' : '';
+
 export function joinCaptionWords(words: readonly CaptionWord[]): string {
   return words
-    .map(({ text, leadingSpace, startsLine }, index) => {
-      if (index === 0) return text;
-      return `${startsLine ? '\n' : leadingSpace ? ' ' : ''}${text}`;
-    })
+    .map((word) => writeBlank(word) + word.text)
     .join('')
     .trim();
 }
@@ -51,11 +59,11 @@ export function trimCaptionWords([first, ...others]: readonly CaptionWord[]): Ca
  * Gives each word its share of the spans, within one of them. When there are fewer milliseconds than
  * words, several words get the same time.
  */
-function spreadWords<Word extends CaptionWord>(
+function spreadWords<Word extends object>(
   words: readonly Word[],
   spans: readonly Span[],
   measure: (word: Word) => number = () => 1,
-): Word[] {
+): (Word & Span)[] {
   const totalMs = spans.reduce((sum, { startMs, endMs }) => sum + endMs - startMs, 0);
   const total = words.reduce((sum, word) => sum + measure(word), 0);
   let taken = 0;
@@ -81,11 +89,7 @@ function spreadWords<Word extends CaptionWord>(
 export function distributeWordTimings(text: string, fromMs: number, toMs: number): CaptionWord[] {
   const startMs = Math.max(0, Math.round(fromMs));
   const span = { startMs, endMs: Math.max(startMs + 1, Math.round(toMs)) };
-  const words = [...normalizeCaptionText(text).matchAll(/([ \n]?)([^ \n]+)/g)];
-  return spreadWords(
-    words.map(([, blank = '', word = '']) => ({ text: word, ...span, ...readBlank(blank) })),
-    [span],
-  );
+  return spreadWords(readWords(normalizeCaptionText(text)), [span]);
 }
 
 /** The cue's words, each with a time inside it, also when only its text is known. */
@@ -104,87 +108,52 @@ export function getCueWords(cue: CaptionCue): CaptionWord[] {
   });
 }
 
-/** Puts words where the film plays something of a span; where it plays nothing, anywhere in it. */
-export function spreadOverFilm<Word extends CaptionWord>(
+/** Puts words around the times of others, where the film plays something; if it plays nothing, anywhere. */
+export function spreadOverFilm<Word extends object>(
   words: readonly Word[],
   film: Film,
-  span: Span,
+  times: readonly Span[],
   measure?: (word: Word) => number,
-): Word[] {
-  const played = findMostPlayed(film, span);
-  return spreadWords(words, played.length > 0 ? played : [span], measure);
+): (Word & Span)[] {
+  const played = findMostPlayed(film, times);
+  return spreadWords(words, played.length > 0 ? played : [spanOf(times)], measure);
 }
 
-/** Words that were only typed get times that the film plays. */
+export const countLetters = ({ text }: Pick<CaptionWord, 'text'>) => text.length;
+
+/** Words that were only typed get the times at which the film shows them. */
 export function timeCueWords(cue: CaptionCue, film: Film): CaptionWord[] {
   const words = getCueWords(cue);
-  return cue.words?.length ? words : spreadOverFilm(words, film, cue);
-}
-
-/** The place of the shown word that is nearest to a place; of two as near ones, the first. */
-export function findNearestShown(areShown: readonly boolean[], place: number): number | undefined {
-  const distance = (index: number) => Math.abs(index - place);
-  const [nearest] = [...areShown.keys()]
-    .filter((index) => areShown[index])
-    .sort((a, b) => distance(a) - distance(b) || a - b);
-  return nearest;
+  return cue.words?.length ? words : spreadOverFilm(words, film, [cue], countLetters);
 }
 
 /**
- * Words that were on the screen stay there when a cue's time changes: where the film doesn't play theirs,
- * they share that of the nearest word that is shown, or else what the film plays of the cue.
+ * Stretches the words of a cue from one span to another. Those that were shown still are, also where
+ * clips have cut something out of the new span.
  */
-export function keepWordsShown(
-  cue: CaptionCue,
+export function moveWords(
   words: readonly CaptionWord[],
-  wereShown: readonly boolean[],
+  from: Span,
+  to: Span,
   film: Film,
 ): CaptionWord[] {
-  const areShown = findShownWords(film, words);
-  if (!areShown.includes(true)) {
-    const played = findMostPlayed(film, cue);
-    if (played.length === 0) return [...words];
-    const spread = spreadWords(
-      words.filter((_, index) => wereShown[index]),
-      played,
-    );
-    return words.map((word, index) => (wereShown[index] ? spread.shift()! : word));
-  }
-  return words.map((word, index) => {
-    if (areShown[index] || !wereShown[index]) return word;
-    const { startMs, endMs } = words[findNearestShown(areShown, index)!]!;
-    return { ...word, startMs, endMs };
-  });
-}
-
-/** Stretches words from one span to another. Those that share a time still do. */
-export function moveWords(words: readonly CaptionWord[], from: Span, to: Span): CaptionWord[] {
   const scale = (to.endMs - to.startMs) / (from.endMs - from.startMs);
   const move = (ms: number) => Math.round(to.startMs + (ms - from.startMs) * scale);
-  const moved = new Map<string, Span>();
-  const keyOf = ({ startMs, endMs }: Span) => `${startMs}-${endMs}`;
-  const times = [...new Map(words.map((word) => [keyOf(word), word])).values()].sort(bySpan);
   let earliestMs = to.startMs;
-  for (const [index, time] of times.entries()) {
-    // Every word after this one needs a millisecond too.
-    const latestMs = to.endMs - (times.length - index);
-    const startMs = clamp(move(time.startMs), earliestMs, latestMs);
-    earliestMs = clamp(move(time.endMs), startMs + 1, latestMs + 1);
-    moved.set(keyOf(time), { startMs, endMs: earliestMs });
-  }
-  return words.map((word) => ({ ...word, ...moved.get(keyOf(word)) }));
+  const moved = words.map((word, index) => {
+    // Several may share a time; all others stay apart, however short they become.
+    if (index > 0 && word.startMs < words[index - 1]!.endMs) earliestMs = to.startMs;
+    const startMs = clamp(move(word.startMs), earliestMs, to.endMs - 1);
+    earliestMs = clamp(move(word.endMs), startMs + 1, to.endMs);
+    return { ...word, startMs, endMs: earliestMs };
+  });
+  const wereShown = findShownWords(film, words);
+  const areShown = findShownWords(film, moved);
+  if (!wereShown.some((wasShown, index) => wasShown && !areShown[index])) return moved;
+  const spread = spreadOverFilm(
+    words.filter((_, index) => wereShown[index]),
+    film,
+    [to],
+  );
+  return moved.map((word, index) => (wereShown[index] ? spread.shift()! : word));
 }
-
-/** Words that share a time get their own parts of it. */
-export function partSharedTimes(words: readonly CaptionWord[], film: Film): CaptionWord[] {
-  const parted = new Map<CaptionWord, CaptionWord>();
-  for (const word of words) {
-    if (parted.has(word)) continue;
-    const group = words.filter((other) => hasSameTime(other, word));
-    const parts = group.length > 1 ? spreadOverFilm(group, film, word, measureWord) : group;
-    for (const [index, part] of parts.entries()) parted.set(group[index]!, part);
-  }
-  return words.map((word) => parted.get(word)!);
-}
-
-const measureWord = ({ text }: CaptionWord) => text.length;

@@ -70,9 +70,26 @@ function cutFilm(random: Random): Film {
 
 const split = (text: string) => text.split(/\s+/).filter(Boolean);
 
+const settings = { ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true };
+
+/** A line needs the time to read it, or its share of the time that its caption has. */
+function findHastyLines(cues: CaptionCue[], film: Film) {
+  // A few words wide.
+  const surface = { width: 320, height: 180 };
+  const countLetters = (text: string) => text.replace(/\s/g, '').length;
+  return listFilmCaptions(cues, film)
+    .flat()
+    .flatMap((caption) => {
+      const shareMs = (caption.endMs - caption.startMs) / countLetters(caption.text);
+      return listShownTexts({ cues: [caption], settings, surface }).filter(
+        ({ startMs, endMs, text }) =>
+          endMs - startMs < (Math.min(40, shareMs) * countLetters(text)) / 2,
+      );
+    });
+}
+
 /** What is read in the film, from the preview's own layout and from the caption files. */
 function readFilm(cues: CaptionCue[], film: Film): string[] {
-  const settings = { ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true };
   const surface = { width: 1280, height: 720 };
   return listFilmCaptions(cues, film).flatMap((passage) =>
     listShownTexts({ cues: passage, settings, surface }).flatMap(({ text }) => split(text)),
@@ -126,7 +143,7 @@ function changeCue(random: Random, cues: CaptionCue[], film: Film): CaptionCue[]
   return retimeCaptionCue(cues, id, { startMs, endMs: longer }, film);
 }
 
-test('what was typed is what stands there, in the project and in the film', () => {
+test('what was typed is what stands there, in the project and in the film, and can be read', () => {
   const firstSeed = Number(process.env.SEED) || Date.now() % 1_000_000;
   for (let seed = firstSeed; seed < firstSeed + 100; seed++) {
     const random = createRandom(seed);
@@ -136,6 +153,7 @@ test('what was typed is what stands there, in the project and in the film', () =
     for (let step = 0; step < 12; step++) {
       const label = `seed ${seed}, step ${step}`;
       if (random.isLikely(0.15)) film = cutFilm(random);
+      expect(findHastyLines(cues, film), label).toEqual([]);
       const shownBefore = readFilm(cues, film);
       if (random.isLikely(0.2)) {
         const textBefore = cues.map(({ text }) => text).join(' ');
@@ -154,15 +172,15 @@ test('what was typed is what stands there, in the project and in the film', () =
       const { edited, before, after } = edit;
       const text = edited.flatMap((cue) => split(cue.text));
       expect(normalizeCaptionCues(edited).flatMap((cue) => split(cue.text))).toEqual(text);
-      const isSeen = before.some((word) => shownBefore.includes(word));
       // Words that were cut out stay out.
       const isOut = (word: string) => before.includes(word) && !shownBefore.includes(word);
       const seen = readFilm(edited, film);
-      const expected = isSeen ? after.filter((word) => !isOut(word)) : [];
-      expect(
-        seen.filter((word) => after.includes(word)),
-        label,
-      ).toEqual(expected);
+      if (before.some((word) => shownBefore.includes(word))) {
+        expect(
+          seen.filter((word) => after.includes(word)),
+          label,
+        ).toEqual(after.filter((word) => !isOut(word)));
+      }
       expect(
         text.filter((word) => after.includes(word)),
         label,

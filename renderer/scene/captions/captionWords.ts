@@ -1,9 +1,9 @@
-import type { CaptionCue, Span } from '../../project/types';
+import type { Span } from '../../project/types';
 import { breakingBlank } from '../lineBreaks';
 import { sortCuesByStart } from './captionTimeline';
 import type { FilmCaption } from './filmCaptions';
 
-interface WordOfCue {
+interface CueWord extends Span {
   cueId: string;
   /** Its place among the cue's words, by which an edit finds it again. */
   cueWordIndex: number;
@@ -12,17 +12,15 @@ interface WordOfCue {
   forcedBreakBefore: boolean;
   /** A blank goes before it when it doesn't start a line. */
   leadingSpace: boolean;
+  /** False for a word that was only typed: it shares the time of its cue with the others. */
+  hasRealTiming: boolean;
   /** Its time in the recording, where that isn't the film's. */
   source?: Span | undefined;
 }
 
-/** Words that were only typed have no times of their own. */
-type CueWord = WordOfCue & Partial<Span>;
-
-export interface CaptionLayoutWord extends WordOfCue, Span {
+export interface CaptionLayoutWord extends CueWord {
   /** Its place among the words of all cues. */
   index: number;
-  hasRealTiming: boolean;
   /** The word that this is a part of, where it is too wide for a line. */
   whole?: CaptionLayoutWord;
 }
@@ -36,6 +34,7 @@ function captionWordsForCue(cue: FilmCaption): CueWord[] {
       text: word.text.trim(),
       forcedBreakBefore: word.startsLine ?? false,
       leadingSpace: word.leadingSpace ?? false,
+      hasRealTiming: true,
       startMs: word.startMs,
       endMs: word.endMs,
       source: word.source,
@@ -44,55 +43,94 @@ function captionWordsForCue(cue: FilmCaption): CueWord[] {
   return timed.length > 0 ? timed : splitTypedText(cue);
 }
 
-function splitTypedText(cue: CaptionCue): CueWord[] {
-  const lines = cue.text
+function splitTypedText({ id, text, startMs, endMs, source }: FilmCaption): CueWord[] {
+  const lines = text
     .split(/\r?\n/)
     .map((line) => line.trim())
     .filter(Boolean);
   return lines
     .flatMap((line, lineIndex) =>
-      line.split(breakingBlank).map((text, wordIndex) => ({
-        cueId: cue.id,
-        text,
+      line.split(breakingBlank).map((word, wordIndex) => ({
+        cueId: id,
+        text: word,
         forcedBreakBefore: lineIndex > 0 && wordIndex === 0,
         leadingSpace: true,
+        hasRealTiming: false,
+        ...{ startMs, endMs, source },
       })),
     )
     .map((word, cueWordIndex) => ({ ...word, cueWordIndex }));
 }
 
-/** The words of all cues in the order in which they are spoken, each with a time. */
-export function flattenCaptionWords(cues: readonly FilmCaption[]): CaptionLayoutWord[] {
-  const words: CaptionLayoutWord[] = [];
-  for (const cue of sortCuesByStart(cues)) {
-    const cueWords = captionWordsForCue(cue);
-    const hasRealTiming = cueWords.every(hasTime);
-    for (const [position, word] of cueWords.entries()) {
-      const isFirstOfCue = position === 0;
-      const timeOf = (span: Span) => shareOfCue(span, position, cueWords.length);
-      words.push({
-        ...word,
-        ...(hasRealTiming && hasTime(word)
-          ? { startMs: word.startMs, endMs: word.endMs }
-          : { ...timeOf(cue), source: cue.source && timeOf(cue.source) }),
-        index: words.length,
-        hasRealTiming,
-        leadingSpace: !isFirstOfCue && word.leadingSpace,
-        forcedBreakBefore: word.forcedBreakBefore || (isFirstOfCue && words.length > 0),
-      });
+interface WordGroup<Word> extends Span {
+  words: Word[];
+}
+
+/**
+ * Words stand in the order of the text. Those whose times overlap, as of several that were typed for one,
+ * share all of it; so do words that would be there for too short a time, with those beside them.
+ */
+export function groupWords<Word extends Span & { text: string }>(
+  words: readonly Word[],
+  leastMsPerLetter = 0,
+): WordGroup<Word>[] {
+  const isLong = ({ startMs, endMs, words: own }: WordGroup<Word>) =>
+    endMs - startMs >= leastMsPerLetter * own.map(({ text }) => text).join('').length;
+  const canBeApart = (last: WordGroup<Word>, next: WordGroup<Word>) =>
+    last.endMs <= next.startMs && isLong(last) && isLong(next);
+  const groups: WordGroup<Word>[] = [];
+  for (const word of words) {
+    let group: WordGroup<Word> = { startMs: word.startMs, endMs: word.endMs, words: [word] };
+    while (groups.length > 0 && !canBeApart(groups.at(-1)!, group)) {
+      const last = groups.pop()!;
+      group = {
+        startMs: Math.min(last.startMs, group.startMs),
+        endMs: Math.max(last.endMs, group.endMs),
+        words: [...last.words, ...group.words],
+      };
     }
+    groups.push(group);
   }
-  return words;
+  return groups;
 }
 
-function hasTime(word: Partial<Span>): word is Span {
-  const { startMs, endMs } = word;
-  return Number.isFinite(startMs) && Number.isFinite(endMs) && endMs! > startMs!;
+/** Each part of a word gets its share of the time. */
+export function timeParts({ startMs, endMs }: Span, parts: readonly string[]) {
+  const { length } = parts.join('');
+  let taken = 0;
+  const timeAt = (letters: number) => Math.round(startMs + ((endMs - startMs) * letters) / length);
+  return parts.map((text) => {
+    const start = taken;
+    taken += text.length;
+    return { text, startMs: timeAt(start), endMs: timeAt(taken) };
+  });
 }
 
-function shareOfCue(cue: Span, position: number, count: number): Span {
-  const share = Math.max(1, cue.endMs - cue.startMs) / count;
-  const startMs = cue.startMs + position * share;
-  const endMs = position === count - 1 ? cue.endMs : startMs + share;
-  return { startMs, endMs: Math.max(startMs + 1, endMs) };
+/** Nobody reads faster. */
+const LEAST_MS_PER_LETTER = 40;
+
+/** When a caption shows its words, from its start to its end, so that each line can be read. */
+function timeLines(cue: Span, words: readonly CueWord[]): CueWord[] {
+  const whole = words.map((word, index) => ({
+    ...word,
+    startMs: index === 0 ? cue.startMs : word.startMs,
+    endMs: index === words.length - 1 ? cue.endMs : word.endMs,
+  }));
+  return groupWords(whole, LEAST_MS_PER_LETTER).flatMap(({ words: group, ...span }) => {
+    const parts = timeParts(
+      span,
+      group.map(({ text }) => text),
+    );
+    return group.map((word, place) => ({ ...word, ...parts[place] }));
+  });
+}
+
+/** The words of all cues in the order in which they are spoken. Each cue begins a line. */
+export function flattenCaptionWords(cues: readonly FilmCaption[]): CaptionLayoutWord[] {
+  return sortCuesByStart(cues)
+    .flatMap((cue) => {
+      const [first, ...others] = timeLines(cue, captionWordsForCue(cue));
+      return first ? [{ ...first, leadingSpace: false, forcedBreakBefore: true }, ...others] : [];
+    })
+    .map((word, index) => ({ ...word, index }));
 }

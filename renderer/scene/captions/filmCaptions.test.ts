@@ -64,6 +64,15 @@ test.each<[string, CaptionCue[], [number, number][], [number, number, string][]]
     [[1000, 3100, 'Open the settings page']],
   ],
   [
+    'keep a word that begins exactly at a cut',
+    [speech],
+    [
+      [0, 1500],
+      [1500, 9000],
+    ],
+    [[1000, 3500, 'Open the um settings page']],
+  ],
+  [
     'end and begin where the film does',
     [speech, typed(6000, 7000, 'gone')],
     [[1600, 3000]],

@@ -2,13 +2,11 @@ import {
   type ByPassage,
   type Film,
   type FilmStretch,
-  findFirst,
   findPlayedSpans,
   listPassages,
   passageToOutputMs,
 } from '../../mediaTiming/film';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
-import { timeParts } from './splitWideWords';
 
 /** A word as the film plays it. */
 interface FilmCaptionWord extends CaptionWord {
@@ -34,8 +32,6 @@ function isHeard(played: readonly Span[], { startMs, endMs }: Span, enoughMs = I
   return playedMs > 0 && playedMs >= Math.min(enoughMs, (endMs - startMs) / 2);
 }
 
-export const hasSameTime = (a: Span, b: Span) => a.startMs === b.startMs && a.endMs === b.endMs;
-
 /** By word, whether the film shows it. */
 export function findShownWords(film: Film, words: readonly Span[]): boolean[] {
   const passages = listPassages(film);
@@ -44,54 +40,11 @@ export function findShownWords(film: Film, words: readonly Span[]): boolean[] {
   );
 }
 
-/** The most words of which none begins before the one in front of it. */
-export function findWordsInOrder<Word extends Span>(words: readonly Word[]): ReadonlySet<Word> {
-  /** By number of words: the last one of the row that ends first. */
-  const ends: Word[] = [];
-  const previous = new Map<Word, Word | undefined>();
-  for (const word of words) {
-    const length = findFirst(ends, (end) => end.startMs > word.startMs);
-    previous.set(word, ends[length - 1]);
-    ends[length] = word;
-  }
-  const inOrder = new Set<Word>();
-  for (let word = ends.at(-1); word; word = previous.get(word)) inOrder.add(word);
-  return inOrder;
-}
-
-/**
- * Words stand in the order of the text. Those whose times say otherwise share that of a word beside
- * them, as typed ones do, which have the same time as a spoken word.
- */
-function fitTimes(words: readonly FilmCaptionWord[]): FilmCaptionWord[] {
-  const inOrder = findWordsInOrder(words);
-  let beside = words.find((word) => inOrder.has(word));
-  const groups: FilmCaptionWord[][] = [];
-  for (const word of words) {
-    if (inOrder.has(word)) beside = word;
-    const { startMs, endMs } = beside!;
-    const group = groups.at(-1);
-    if (group && hasSameTime(group[0]!, beside!)) group.push({ ...word, startMs, endMs });
-    else groups.push([{ ...word, startMs, endMs }]);
-  }
-  return groups.flatMap((group) => {
-    if (group.length === 1) return group;
-    const parts = timeParts(
-      group[0]!,
-      group.map(({ text }) => text),
-    );
-    return group.map((word, index) => {
-      const { startMs, endMs } = parts[index]!;
-      return { ...word, startMs, endMs: Math.max(startMs + 1, endMs) };
-    });
-  });
-}
-
 function showWords(
   passage: readonly FilmStretch[],
   words: readonly CaptionWord[],
 ): FilmCaptionWord[] {
-  const shown = words.flatMap((word, cueWordIndex): FilmCaptionWord[] => {
+  return words.flatMap((word, cueWordIndex): FilmCaptionWord[] => {
     const played = findPlayedSpans(passage, word);
     if (!isHeard(played, word)) return [];
     const source = { startMs: played[0]!.startMs, endMs: played.at(-1)!.endMs };
@@ -99,7 +52,6 @@ function showWords(
     const endMs = Math.max(startMs + 1, passageToOutputMs(passage, source.endMs));
     return [{ ...word, startMs, endMs, cueWordIndex, source }];
   });
-  return fitTimes(shown);
 }
 
 function showCue(passage: readonly FilmStretch[], cue: CaptionCue): FilmCaption[] {

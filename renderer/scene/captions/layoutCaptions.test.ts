@@ -47,7 +47,7 @@ test('a caption stays through a short pause, not through a longer one', () => {
 
 describe('words', () => {
   test('typed words share the time of their cue', () => {
-    const cues = [cue('a', 0, 3000, 'one two three')];
+    const cues = [cue('a', 0, 3000, 'one two six')];
     expect(layout(cues, 1500)).toMatchObject({
       activeWordIndex: 1,
       activeWordProgress: 0.5,

@@ -1,6 +1,5 @@
-import type { Span } from '../../project/types';
 import type { MeasureText } from './breakCaptionLines';
-import type { CaptionLayoutWord } from './captionWords';
+import { type CaptionLayoutWord, timeParts } from './captionWords';
 
 /** Where a text without blanks can be broken: after its words, never before a punctuation mark. */
 export function splitAtWords(text: string): string[] {
@@ -16,18 +15,6 @@ export function splitAtWords(text: string): string[] {
 
 function splitAtLetters(text: string): string[] {
   return Array.from(new Intl.Segmenter().segment(text), ({ segment }) => segment);
-}
-
-/** Each part of a word gets its share of the time. */
-export function timeParts({ startMs, endMs }: Span, parts: readonly string[]) {
-  const { length } = parts.join('');
-  let taken = 0;
-  const timeAt = (letters: number) => Math.round(startMs + ((endMs - startMs) * letters) / length);
-  return parts.map((text) => {
-    const start = taken;
-    taken += text.length;
-    return { text, startMs: timeAt(start), endMs: timeAt(taken) };
-  });
 }
 
 /**
