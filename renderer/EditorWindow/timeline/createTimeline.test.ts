@@ -206,6 +206,23 @@ test('the arrow keys choose a block, and move it and its edges', () => {
   expect(told('ArrowRight', { altKey: true })).toBe('Clip 1, 10.0s – 14.0s');
 });
 
+test('after Delete, the arrow keys go on from the place where the caption was', () => {
+  const autoCaptions = [1, 3, 5, 7].map((second) => {
+    return { id: `${second}`, startMs: 1000 * second, endMs: 1000 * second + 900, text: 'Hi' };
+  });
+  const { timeline, press, stores } = open({ autoCaptions });
+  const chooseAfterDeleting = (id: string, key: string) => {
+    timeline.selection.selectBlock({ variant: 'caption', id });
+    stores.ui.setState({ currentTime: Number(id) + 0.2 });
+    press('Delete');
+    press(key);
+    return stores.timeline.getState().selectedCaptionId;
+  };
+  expect(chooseAfterDeleting('3', 'ArrowDown')).toBe('5');
+  expect(chooseAfterDeleting('5', 'ArrowUp')).toBe('1');
+  expect(chooseAfterDeleting('7', 'ArrowDown')).toBe('1');
+});
+
 test('all zooms are selected and deleted together', () => {
   const { press, ids } = open({
     zoomRegions: [zoom, { ...zoom, id: 'b', startMs: 0, endMs: 500 }],

@@ -63,6 +63,8 @@ export function createTimelineSelection({
   }));
   const { getState, setState } = store;
   let asked: { id: string; untilMs: number } | null = null;
+  /** Once the selected block was deleted, the keys go on with others of its kind. */
+  let latestKind: RegionKindName | undefined;
 
   const readSelected = (kind: RegionKindName) => timeline.getState()[REGION_KINDS[kind].selection];
   const findSelectedKind = () => REGION_KIND_NAMES.find((kind) => readSelected(kind) !== null);
@@ -131,9 +133,15 @@ export function createTimelineSelection({
       const items = listBlocks(document.readItems());
       const selected = findSelected();
       const playheadMs = document.getPlayheadMs();
+      const hasBegun = ({ span }: TimelineItem) => span.start <= playheadMs;
+      const goesOn = ({ span }: TimelineItem) => playheadMs < span.end;
+      const alike = items.filter(({ variant }) => variant === latestKind);
+      const beside = backward
+        ? (alike.findLast(hasBegun) ?? alike[0])
+        : (alike.find(goesOn) ?? alike.at(-1));
       const next = selected
         ? items[items.indexOf(selected) + (backward ? -1 : 1)]
-        : (items.find(({ span }) => span.start <= playheadMs && playheadMs < span.end) ?? items[0]);
+        : (beside ?? items.find((item) => hasBegun(item) && goesOn(item)) ?? items[0]);
       if (next) selectBlock(next);
       return next ?? null;
     },
@@ -143,7 +151,9 @@ export function createTimelineSelection({
         const isNew = Object.values(REGION_KINDS).some(
           ({ selection }) => now[selection] !== null && now[selection] !== before[selection],
         );
-        if (isNew) setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
+        if (!isNew) return;
+        setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
+        latestKind = findSelectedKind();
       });
       return () => {
         stopWatching();
