@@ -1,4 +1,7 @@
-import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
+import type { TimelineMs } from '../../mediaTiming/clocks';
+import { listFilledSpans } from '../../mediaTiming/film';
+import { MIN_ITEM_MS, type TimelineSpan } from '../../mediaTiming/TimelineSpan';
+import { clamp } from '../../project/clamp';
 import type { CaptionCue, Span } from '../../project/types';
 import { CAPTION_TRANSITION_MS } from '../../scene/captions/layoutCaptions';
 import type { EditorStores } from '../document/editorStores';
@@ -8,15 +11,38 @@ import {
   findRoomForCue,
   mergeCaptionCuePair,
   removeCaptionCue,
-  retimeCaptionCue,
   retimeShownPart,
   sortCaptionCues,
   splitCaptionCueAt,
 } from './captionEdits';
 import { editCueText } from './captionTextEdits';
+import { findRoom } from './overClips';
 import type { PlaybackCommands } from './playbackCommands';
 import { selectRegion } from './regionCommands';
 import { leaveSection } from './selection';
+
+/**
+ * Where a caption's block comes to lie when one of its edges is to be at a time: at most as far as there is
+ * room. Beyond the other edge, that one comes along.
+ */
+function moveEdge(
+  { startMs, endMs }: Span,
+  edge: 'startMs' | 'endMs',
+  timeMs: TimelineMs,
+  room: Span,
+): TimelineSpan {
+  const lengthMs = endMs - startMs;
+  const shortestMs = Math.min(MIN_ITEM_MS, lengthMs);
+  if (edge === 'startMs' && timeMs < endMs) {
+    return { start: clamp(timeMs, room.startMs, endMs - shortestMs), end: endMs };
+  }
+  if (edge === 'endMs' && timeMs > startMs) {
+    return { start: startMs, end: clamp(timeMs, startMs + shortestMs, room.endMs) };
+  }
+  const wantedMs = edge === 'startMs' ? timeMs : timeMs - lengthMs;
+  const start = clamp(wantedMs, room.startMs, room.endMs - lengthMs);
+  return { start, end: start + lengthMs };
+}
 
 export function createCaptionCommands(
   { timeline, ui, parts }: Pick<EditorStores, 'timeline' | 'ui' | 'parts'>,
@@ -47,6 +73,17 @@ export function createCaptionCommands(
     handleTimelineSeek(projection.mapSourceTimeToTimelineTime(shownMs) / 1000);
   };
 
+  /** The caption's block was dragged to this place on the timeline, or one of its edges. */
+  const handleCaptionSpanChange = (id: string, span: TimelineSpan) => {
+    const block = projection.effectiveCaptionRegions.find((shown) => shown.id === id);
+    const from =
+      block && projection.mapTimelineSpanToSource({ start: block.startMs, end: block.endMs });
+    const to = projection.mapTimelineSpanToSource(span);
+    if (!from || !to) return;
+    const middleMs = projection.mapTimelineTimeToSourceTime((span.start + span.end) / 2);
+    change((cues) => retimeShownPart(cues, id, { from, to, middleMs }, projection.film));
+  };
+
   return {
     handleSelectCaption(id: string | null) {
       if (id === null) {
@@ -65,19 +102,18 @@ export function createCaptionCommands(
     handleCaptionTextEdit(id: string, text: string) {
       setAutoCaptions((cues) => editCueText(cues, id, text, projection.film));
     },
-    /** Source time, as for splitting. */
-    handleCaptionRetime(id: string, span: Span) {
-      change((cues) => retimeCaptionCue(cues, id, span, projection.film));
-    },
-    /** The caption's block was dragged to this place on the timeline, or one of its edges. */
-    handleCaptionSpanChange(id: string, span: TimelineSpan) {
-      const block = projection.effectiveCaptionRegions.find((shown) => shown.id === id);
-      const from =
-        block && projection.mapTimelineSpanToSource({ start: block.startMs, end: block.endMs });
-      const to = projection.mapTimelineSpanToSource(span);
-      if (!from || !to) return;
-      const middleMs = projection.mapTimelineTimeToSourceTime((span.start + span.end) / 2);
-      change((cues) => retimeShownPart(cues, id, { from, to, middleMs }, projection.film));
+    handleCaptionSpanChange,
+    /** A time of the ruler was typed at which a caption is to begin or end. */
+    handleCaptionRetime(id: string, edge: 'startMs' | 'endMs', timeMs: TimelineMs) {
+      const blocks = projection.effectiveCaptionRegions;
+      const block = blocks.find((shown) => shown.id === id);
+      if (!block) return;
+      const { startMs, endMs } = findRoom(blocks, block);
+      const room = {
+        startMs,
+        endMs: Math.min(endMs, listFilledSpans(projection.film).at(-1)!.endMs),
+      };
+      handleCaptionSpanChange(id, moveEdge(block, edge, timeMs, room));
     },
     handleCaptionSplit(id: string, sourceMs: number) {
       change((cues) => splitCaptionCueAt(cues, id, sourceMs, projection.film));

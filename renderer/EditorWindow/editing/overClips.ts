@@ -94,8 +94,8 @@ function giveWay(regions: Region[], stretches: readonly Span[]): Region[] {
   });
 }
 
-/** A clip with the gaps on both sides of it. */
-export function findRoom(clips: readonly ClipRegion[], clip: ClipRegion): Span {
+/** A clip, or any block, with the gaps on both sides of it. */
+export function findRoom(clips: readonly Region[], clip: Region): Span {
   const before = clips.filter((other) => other.id !== clip.id && other.endMs <= clip.startMs);
   const behind = clips.filter((other) => other.id !== clip.id && other.startMs >= clip.endMs);
   return {

@@ -6,6 +6,7 @@ import { CloudAccountProvider } from '../../account/CloudAccountProvider';
 import { I18nProvider } from '../../locales/i18n';
 import { TooltipProvider } from '../../ui/Tooltip';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
+import type { TimelineControls } from '../document/windowParts';
 import { createEditor, type Editor } from '../editor/createEditor';
 import { EditorProvider } from '../editor/EditorProvider';
 import { SettingsRail } from './SettingsRail';
@@ -107,6 +108,49 @@ test('the settings of a clip go with it', async () => {
   await click('Delete Clip');
   expect(timeline.getState().clipRegions.map(({ id }) => id)).toEqual(['clip-2']);
   expect(headings()).toEqual(['Background', 'Frame', 'Crop']);
+});
+
+test('the times of a caption are the ruler’s, and keys lead from them to the timeline', async () => {
+  const { timeline, ui, parts } = editor.stores;
+  const leave = () => (document.activeElement as HTMLElement).blur();
+  parts.timelineRef.current = { focus: leave } as TimelineControls;
+  const fields = () => [...document.querySelectorAll('input')];
+  const type = (text: string, key: string) =>
+    act(async () => {
+      const field = fields()[0]!;
+      field.focus();
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, text);
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+      field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+      expect(document.activeElement).toBe(document.body);
+    });
+  await act(async () => {
+    ui.setState({ duration: 10 });
+    // The clip was moved by nine seconds.
+    timeline.setState({
+      clipRegions: [{ id: 'clip-1', startMs: 9000, endMs: 19_000, speed: 1, sourceStartMs: 0 }],
+      autoCaptions: [{ id: 'a', startMs: 1000, endMs: 5000, text: 'Hello' }],
+    });
+    editor.editing.captionCommands.handleSelectCaption('a');
+  });
+  const times = () => fields().map(({ value }) => value);
+  expect(times()).toEqual(['0:10.000', '0:14.000']);
+  await type('0:12', 'Escape');
+  expect(times()).toEqual(['0:10.000', '0:14.000']);
+  await type('0:12', 'Enter');
+  expect(times()).toEqual(['0:12.000', '0:14.000']);
+  expect(timeline.getState().autoCaptions[0]).toMatchObject({ startMs: 3000, endMs: 5000 });
+
+  // No clip shows it any more.
+  await act(async () =>
+    timeline.setState({
+      clipRegions: [{ id: 'clip-1', startMs: 0, endMs: 1000, speed: 1, sourceStartMs: 0 }],
+    }),
+  );
+  expect(fields().map(({ value, disabled }) => [value, disabled])).toEqual([
+    ['', true],
+    ['', true],
+  ]);
 });
 
 test('a speech model of the user leaves the way to the one that is downloaded', async () => {

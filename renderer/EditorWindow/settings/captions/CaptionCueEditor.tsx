@@ -8,32 +8,39 @@ import { Button } from '../../../ui/Button';
 import { TextArea, TextField } from '../../../ui/TextField';
 import { useEditorStores } from '../../document/EditorStoresProvider';
 import { useTypedText } from '../../document/useTypedText';
-import { useEditingController } from '../../editor/EditorProvider';
+import { useEditingController, useTimelineProjection } from '../../editor/EditorProvider';
 import { useDeletion } from '../useDeletion';
 import { parseCueTime } from './cueTime';
 
-function CueText({ cue }: { cue: CaptionCue }) {
-  const { t } = useI18n();
-  const { parts, project } = useEditorStores();
-  const { captionCommands } = useEditingController();
-  /** What the field says while it has the focus, once that differs from the caption. */
-  const [draft, setDraft] = useState<string | null>(null);
-  const edited = draft?.trim() || cue.text;
-  useTypedText(edited !== cue.text, project.getState().setHasTypedText);
+/** Enter saves what a field says, Escape doesn't, and the next keys are meant for the timeline. */
+function useLeavingByKey() {
+  const { parts } = useEditorStores();
   const isCancelled = useRef(false);
-
   const leaveByKey = (event: KeyboardEvent) => {
     const isDone = event.key === 'Enter' && !event.shiftKey;
     if (!isDone && event.key !== 'Escape') return;
     event.preventDefault();
     isCancelled.current = !isDone;
     parts.timelineRef.current?.focus();
+    isCancelled.current = false;
   };
+  return { isCancelled, leaveByKey };
+}
+
+function CueText({ cue }: { cue: CaptionCue }) {
+  const { t } = useI18n();
+  const { project } = useEditorStores();
+  const { captionCommands } = useEditingController();
+  /** What the field says while it has the focus, once that differs from the caption. */
+  const [draft, setDraft] = useState<string | null>(null);
+  const edited = draft?.trim() || cue.text;
+  useTypedText(edited !== cue.text, project.getState().setHasTypedText);
+  const { isCancelled, leaveByKey } = useLeavingByKey();
+
   const commit = ({ currentTarget }: FocusEvent) => {
     if (!isCancelled.current && edited !== cue.text) {
       captionCommands.handleCaptionTextEdit(cue.id, edited);
     }
-    isCancelled.current = false;
     // When only the window has lost the focus, the user will go on typing here.
     if (document.activeElement !== currentTarget) setDraft(null);
   };
@@ -57,43 +64,38 @@ function CueText({ cue }: { cue: CaptionCue }) {
   );
 }
 
-function CueTime({
-  cue,
-  end,
-  label,
-}: {
-  cue: CaptionCue;
-  end: 'startMs' | 'endMs';
-  label: string;
-}) {
+/** When a caption begins or ends on the ruler; nothing where no clip shows it. */
+function CueTime({ id, edge, label }: { id: string; edge: 'startMs' | 'endMs'; label: string }) {
   const { project } = useEditorStores();
   const { captionCommands } = useEditingController();
+  const timeMs = useTimelineProjection(
+    ({ effectiveCaptionRegions }) => effectiveCaptionRegions.find((cue) => cue.id === id)?.[edge],
+  );
   const [draft, setDraft] = useState<string | null>(null);
   useTypedText(draft !== null, project.getState().setHasTypedText);
+  const { isCancelled, leaveByKey } = useLeavingByKey();
 
   const commit = () => {
-    const timeMs = draft === null ? null : parseCueTime(draft);
+    const typedMs = draft === null || isCancelled.current ? null : parseCueTime(draft);
     setDraft(null);
-    if (timeMs === null || timeMs === cue[end]) return;
-    const span = { startMs: cue.startMs, endMs: cue.endMs, [end]: timeMs };
-    if (span.startMs < span.endMs) captionCommands.handleCaptionRetime(cue.id, span);
+    if (typedMs !== null && typedMs !== timeMs) {
+      captionCommands.handleCaptionRetime(id, edge, typedMs);
+    }
   };
   return (
     <TextField
       label={label}
-      value={draft ?? formatClock(cue[end], 3)}
+      value={draft ?? (timeMs === undefined ? '' : formatClock(timeMs, 3))}
+      disabled={timeMs === undefined}
       onChange={setDraft}
-      onKeyDown={({ key }) => {
-        if (key === 'Enter') commit();
-        if (key === 'Escape') setDraft(null);
-      }}
+      onKeyDown={leaveByKey}
       onBlur={commit}
       className="tabular-nums"
     />
   );
 }
 
-/** Changes one caption. Its times are those of the recording. */
+/** Changes one caption. */
 export function CaptionCueEditor({ cue, nextId }: { cue: CaptionCue; nextId: string | undefined }) {
   const { t } = useI18n();
   const { ui } = useEditorStores();
@@ -107,8 +109,8 @@ export function CaptionCueEditor({ cue, nextId }: { cue: CaptionCue; nextId: str
     <div className="flex flex-col gap-3">
       <CueText key={`text:${cue.id}`} cue={cue} />
       <div key={`times:${cue.id}`} className="grid grid-cols-2 gap-2">
-        <CueTime cue={cue} end="startMs" label={t('settings.captions.editor.start')} />
-        <CueTime cue={cue} end="endMs" label={t('settings.captions.editor.end')} />
+        <CueTime id={cue.id} edge="startMs" label={t('settings.captions.editor.start')} />
+        <CueTime id={cue.id} edge="endMs" label={t('settings.captions.editor.end')} />
       </div>
       <div className="flex flex-wrap gap-2 *:grow">
         <Button icon={<ScissorsIcon size={16} />} onClick={split}>
