@@ -13,7 +13,7 @@ import { VideoEditor } from './VideoEditor';
 import './fonts/textFonts.css';
 
 /** Above the timeline and the buttons over it: someone may be working there. */
-const toastOffset = { bottom: 'calc(max(0.15 * var(--window-height), 160px) + 68px)', right: 24 };
+const toastOffset = { bottom: 'calc(var(--timeline-height, 160px) + 68px)', right: 24 };
 
 export default function EditorWindowRoot() {
   const { t } = useI18n();

@@ -36,14 +36,16 @@ function useChosenHeight() {
   };
 }
 
-/** How high an element is at the moment, in pixels of the styles. */
+/** How high an element is at the moment, in pixels of the styles. Notices lie above it. */
 function useShownHeight() {
   const [height, setHeight] = useState(SMALLEST_PX);
   const measure = useCallback((element: HTMLElement | null) => {
     if (!element) return;
-    const watcher = new ResizeObserver(() =>
-      setHeight(Math.round(element.getBoundingClientRect().height / pageZoom())),
-    );
+    const watcher = new ResizeObserver(() => {
+      const shown = Math.round(element.getBoundingClientRect().height / pageZoom());
+      setHeight(shown);
+      document.documentElement.style.setProperty('--timeline-height', `${shown}px`);
+    });
     watcher.observe(element);
     return () => watcher.disconnect();
   }, []);

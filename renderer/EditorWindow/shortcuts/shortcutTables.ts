@@ -20,7 +20,7 @@ interface FixedShortcut {
 const sideArrows = (modifiers: Omit<ShortcutBinding, 'key'>): ShortcutBinding[] =>
   ['arrowleft', 'arrowright'].map((key) => ({ key, ...modifiers }));
 
-/** What the arrow keys do while the timeline has the focus. */
+/** What the arrow keys do on the timeline. */
 export const timelineArrowKeys: readonly FixedShortcut[] = [
   { name: 'shortcuts.actions.movePlayhead', display: '← / →', bindings: sideArrows({}) },
   {
