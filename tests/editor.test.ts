@@ -223,8 +223,14 @@ test('a caption is typed on where it was when the project was saved, and not los
     await editor.keyboard.press('Control+s');
     await editor.locator('[data-variant=caption]').getByText(saved).waitFor();
   };
-  await button('Captions').click();
-  await button('Add caption').click();
+  for (const isWanted of [false, true]) {
+    await button('Captions').click();
+    await button('Add caption').click();
+    await editor.locator('textarea:focus').waitFor();
+    if (isWanted) continue;
+    await editor.keyboard.press('Escape');
+    await editor.locator('[data-variant=caption]').waitFor({ state: 'detached' });
+  }
   await typeAndSave('you ', 'you');
   await editor.keyboard.type('can');
   await editor.keyboard.press('Enter');

@@ -8,7 +8,11 @@ import { Button } from '../../../ui/Button';
 import { TextArea, TextField } from '../../../ui/TextField';
 import { useEditorStores } from '../../document/EditorStoresProvider';
 import { useTypedText } from '../../document/useTypedText';
-import { useEditingController, useTimelineProjection } from '../../editor/EditorProvider';
+import {
+  useEditingController,
+  useProjectController,
+  useTimelineProjection,
+} from '../../editor/EditorProvider';
 import { useDeletion } from '../useDeletion';
 import { parseCueTime } from './cueTime';
 
@@ -30,6 +34,7 @@ function useLeavingByKey() {
 function CueText({ cue }: { cue: CaptionCue }) {
   const { t } = useI18n();
   const { project } = useEditorStores();
+  const { history } = useProjectController();
   const { captionCommands } = useEditingController();
   /** What the field says while it has the focus, once that differs from the caption. */
   const [draft, setDraft] = useState<string | null>(null);
@@ -37,6 +42,14 @@ function CueText({ cue }: { cue: CaptionCue }) {
   useTypedText(edited !== cue.text, project.getState().setHasTypedText);
   const { isCancelled, leaveByKey } = useLeavingByKey();
 
+  const leave = (event: KeyboardEvent) => {
+    leaveByKey(event);
+    // A caption that was just added, and got no words. As a step of its own, an undo would bring it back.
+    const text = event.key === 'Escape' ? cue.text : edited;
+    if (event.defaultPrevented && !text) {
+      history.amend(() => captionCommands.handleCaptionDelete(cue.id));
+    }
+  };
   const commit = ({ currentTarget }: FocusEvent) => {
     if (!isCancelled.current && edited !== cue.text) {
       captionCommands.handleCaptionTextEdit(cue.id, edited);
@@ -58,7 +71,7 @@ function CueText({ cue }: { cue: CaptionCue }) {
       autoFocus={cue.text === ''}
       data-awaits-text={cue.text === '' ? '' : undefined}
       onFocus={begin}
-      onKeyDown={leaveByKey}
+      onKeyDown={leave}
       onBlur={commit}
     />
   );
