@@ -51,6 +51,8 @@ export interface RecordingSession {
   /** Left out when there are none. */
   webcamGaps?: WebcamGap[];
   hideOverlayCursorByDefault?: boolean;
+  /** What the recorded window was called. */
+  windowTitle?: string;
   /** The recorded window, where the picture also holds the black room for its shadow. */
   windowArea?: PictureArea;
   /** The editor tells the user that the recording was made without native capture. */

@@ -62,12 +62,16 @@ export function listAudioSidecarPaths(videoPath: string): string[] {
 export const recordingSessionSidecarPath = (videoPath: string) =>
   `${withoutExtension(videoPath)}.quillary-session.json`;
 
+/** Holds the title of the window that was recorded. */
+export const windowTitlePath = (videoPath: string) => `${withoutExtension(videoPath)}.title.txt`;
+
 /** Deletes a recording with all that was stored beside it; missing files don't matter. */
 export async function deleteRecordingFiles(videoPath: string): Promise<void> {
   await deleteFile(videoPath);
   await deleteFile(cursorTelemetryFilePath(videoPath));
   await deleteFile(neededMarkPath(videoPath));
   await deleteFile(recordingSessionSidecarPath(videoPath));
+  await deleteFile(windowTitlePath(videoPath));
   await deleteFile(videoPath + cursorJournalSuffix);
   for (const path of listAudioSidecarPaths(videoPath)) await deleteFile(path).catch(() => {});
 }

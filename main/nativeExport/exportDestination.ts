@@ -1,7 +1,15 @@
 import { stat } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import type { CaptionSidecarPayload } from '../../bridge/records/nativeExport';
-import { normalizeLocalPath } from '../ground/localPaths';
+import { exists, normalizeLocalPath } from '../ground/localPaths';
+
+/** "Film.mp4", or "Film (2).mp4" beside another film of that name. */
+export async function findFreePath(path: string): Promise<string> {
+  const { dir, name, ext } = parse(path);
+  let free = path;
+  for (let number = 2; await exists(free); number++) free = join(dir, `${name} (${number})${ext}`);
+  return free;
+}
 
 const lookAt = (path: string) => stat(path, { bigint: true }).catch(() => null);
 

@@ -77,6 +77,16 @@ test('a finished export goes where the user chooses, once', async () => {
   expect(existsSync(tempPath)).toBe(false);
 });
 
+test('the suggested name suits every disk and is no other film’s', async () => {
+  const { shell, folder, finalize } = await start({});
+  const taken = 'July August, 08.15.mp4';
+  writeFileSync(join(folder, taken), 'old');
+  shell.dialogs.willAnswer(null);
+  await finalize(null, { fileName: 'July / August, 08:15.mp4' });
+  const defaultPath = join(folder, 'July August, 08.15 (2).mp4');
+  expect(shell.dialogs.shown).toMatchObject([{ defaultPath }]);
+});
+
 test('a page names a destination only where nobody can be asked, and for copies that are sent', async () => {
   const { page, folder, finalize, directories } = await start({});
   const film = join(folder, 'film.mp4');

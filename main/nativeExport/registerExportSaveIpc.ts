@@ -1,16 +1,18 @@
 import { access, utimes } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, extname, join, resolve } from 'node:path';
 import type { ExportSaveResult } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { addMissingExtension } from '../ground/addMissingExtension';
 import { describeFileFailure } from '../ground/fileFailures';
 import { proxiesFolderIn } from '../ground/proxiesFolder';
+import { withoutExtension } from '../ground/recordingFiles';
 import { moveExportToDestination, removePartialExports, writeInPlace } from '../ground/replaceFile';
+import { sanitizeProjectName } from '../projects/projectPaths';
 import { type DesktopText, say } from '../texts/say';
 import { isUnattendedExport } from '../windows/editor/editorWindowQuery';
 import { normalizeCaptionSidecar, writeCaptionSidecars } from './captionFiles';
-import { chooseCaptionsName, isPartOfEdit } from './exportDestination';
+import { chooseCaptionsName, findFreePath, isPartOfEdit } from './exportDestination';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import type { ManagedExportTemps } from './managedExportTemps';
 
@@ -30,9 +32,11 @@ export function registerExportSaveIpc(
     const { extension, ...kind } = fileName.toLowerCase().endsWith('.gif') ? gif : video;
     const title = say(kind.title);
     const owner = parent.isDestroyed() ? null : parent;
+    const name = sanitizeProjectName(withoutExtension(fileName)) ?? 'Quillary';
+    const suggested = join(shell.app.getFolder('downloads'), name + extname(fileName));
     const chosen = await shell.dialogs.saveFile({
       title,
-      defaultPath: join(shell.app.getFolder('downloads'), fileName),
+      defaultPath: await findFreePath(suggested),
       filters: [{ name: say(kind.name), extensions: [extension] }],
       parent: owner,
       isUnexpected: true,

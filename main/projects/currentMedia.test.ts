@@ -63,7 +63,7 @@ test.each([
   expect(activeMedia.currentVideoPath).toBe(videoPath);
 });
 
-test('the session file follows the webcam that a recording is given', async () => {
+test('the session file follows the webcam that a recording is given, and its title stays', async () => {
   const { page, write, recording } = await start();
   const videoPath = await write(recording('film.webm'));
   const webcamPath = await write(recording('me.webm'));
@@ -87,8 +87,11 @@ test('the session file follows the webcam that a recording is given', async () =
       { startMs: 3000, endMs: null },
     ],
   });
+  await write(recording('film.title.txt'), 'Postcards');
   await page.request('set-current-recording-session', { videoPath });
   expect(await exists(file)).toBe(false);
+  const { session } = (await page.request('get-current-recording-session')) as never;
+  expect(session).toMatchObject({ windowTitle: 'Postcards' });
 });
 
 test('a video of the open project leaves the project and its sounds alone, another one does not', async () => {

@@ -26,12 +26,14 @@ export function sanitizeProjectName(name: unknown): string | null {
   const cleaned = name
     .trim()
     .replace(/\.quillary$/i, '')
+    // A time stays readable.
+    .replace(/(\d):(?=\d)/g, '$1.')
     .replace(/[<>:"/\\|?*]/g, '')
     // Runs of white space first: a line break separates words, other control characters don't.
     .replace(/\s+/g, ' ')
     .replace(/\p{Cc}/gu, '')
-    .replace(/[. ]+$/, '')
-    .trim();
+    // A dot at the start would hide the file.
+    .replace(/^[. ]+|[. ]+$/g, '');
   return cleaned === '' ? null : cleaned;
 }
 

@@ -17,6 +17,7 @@ import {
   roundOffset,
   writeRecordingSessionSidecar,
 } from './recordingSession';
+import { readWindowTitle } from './windowTitle';
 
 const filesOf = ({ videoPath, webcamPath }: RecordingSession) => [videoPath, webcamPath];
 
@@ -31,7 +32,8 @@ export function registerCurrentMediaIpc(context: MainContext) {
     );
   }
 
-  function setCurrentSession(session: RecordingSession, preserveProjectPath: boolean) {
+  async function setCurrentSession(found: RecordingSession, preserveProjectPath: boolean) {
+    const session = { ...found, windowTitle: await readWindowTitle(found.videoPath) };
     activeMedia.currentVideoPath = session.videoPath;
     activeMedia.currentRecordingSession = session;
     if (!preserveProjectPath) activeMedia.currentProjectPath = null;
@@ -64,7 +66,7 @@ export function registerCurrentMediaIpc(context: MainContext) {
         const approve = preserveProjectPath ? approveMoreDocumentFiles : approveOnlyDocumentFiles;
         await approve(context, filesOf(session));
         if (webcamPath !== null) await rememberWebcam(session);
-        setCurrentSession(session, preserveProjectPath);
+        await setCurrentSession(session, preserveProjectPath);
       },
     });
     return { success: true, webcamPath };
@@ -88,7 +90,7 @@ export function registerCurrentMediaIpc(context: MainContext) {
     const take = async (preserveProjectPath: boolean) => {
       await approveMoreDocumentFiles(context, filesOf(session));
       await rememberWebcam(session);
-      setCurrentSession(session, preserveProjectPath);
+      await setCurrentSession(session, preserveProjectPath);
     };
     await windows.chooseDocument({
       by: sender,

@@ -17,6 +17,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordedPart } from '../../bridge/records/recording';
 import { registerIpcHandlers } from '../app/registerIpcHandlers';
 import { readRecordingSessionSidecar } from '../projects/recordingSession';
+import { readWindowTitle } from '../projects/windowTitle';
 import { createTestContext } from '../testContext';
 import { createWebmIndex } from './webmIndex';
 
@@ -112,8 +113,25 @@ test.each([
   expect(reply.message).toMatch(message);
 });
 
+/** A window is chosen, and shows another page by the time it is recorded. */
+function chooseWindow({ context, shell }: ReturnType<typeof open>) {
+  const window = { displayId: '', thumbnail: null, appIcon: null };
+  context.activeMedia.selectedSource = { id: 'window:7:0', name: 'New tab' };
+  shell.capture.sources = [{ id: 'window:7:0', name: 'Postcards', ...window }];
+}
+
+test('a recording of a window keeps what the window was called', async () => {
+  const recorder = open();
+  chooseWindow(recorder);
+  await recorder.send('recording-5.webm', recorded, 700);
+  const path = join(recorder.folder, 'recording-5.webm');
+  await vi.waitFor(async () => expect(await readWindowTitle(path)).toBe('Postcards'));
+});
+
 test('a cancelled recording leaves nothing behind', async () => {
-  const { page, send, names } = open();
+  const recorder = open();
+  const { page, send, names } = recorder;
+  chooseWindow(recorder);
   const store = (name: string, part: RecordedPart) =>
     page.request('store-recorded-video', new Uint8Array(9), name, part);
   await send('recording-5.webm', recorded, 700);

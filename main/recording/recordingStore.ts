@@ -3,7 +3,9 @@ import { join } from 'node:path';
 import type { RecordedPart, StoredRecordingResult } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
-import { isWebcamFile, readRecordingNumber } from '../ground/recordingFiles';
+import { deleteFile } from '../ground/deleteFile';
+import { isWebcamFile, readRecordingNumber, windowTitlePath } from '../ground/recordingFiles';
+import { keepWindowTitle } from '../projects/windowTitle';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { RecordingFinalizer } from './finalizeRecording';
 import { createRescuedRecordings, type RescuedRecordings } from './rescuedRecordings';
@@ -28,7 +30,11 @@ export interface RecordingStore {
 }
 
 export function createRecordingStore(
-  { shell, recordingsFolder }: Pick<MainContext, 'shell' | 'recordingsFolder'>,
+  {
+    shell,
+    recordingsFolder,
+    activeMedia,
+  }: Pick<MainContext, 'shell' | 'recordingsFolder' | 'activeMedia'>,
   telemetry: Pick<
     CursorTelemetry,
     'keepBeside' | 'removeJournal' | 'mergeLiveCursorSamples' | 'flushCursorTelemetry'
@@ -42,14 +48,20 @@ export function createRecordingStore(
     await telemetry.flushCursorTelemetry(path);
   }
   const webcamTimes = createWebcamTimes();
+  let keepingTitle = Promise.resolve();
   function takeStarted(path: string) {
     if (isWebcamFile(path)) return;
     telemetry.keepBeside(path);
     webcamTimes.takeStarted(path);
+    keepingTitle = keepWindowTitle({ shell, activeMedia }, path).catch((error) =>
+      console.warn('The recording gets no title:', error),
+    );
   }
   async function takeDiscarded(path: string) {
     await telemetry.removeJournal(path);
     await webcamTimes.discard(path);
+    await keepingTitle;
+    await deleteFile(windowTitlePath(path));
   }
   const unfinished = createUnfinishedRecordings({
     spareFolder: shell.app.getFolder('downloads'),

@@ -2,6 +2,7 @@ import { FilmStripIcon, WarningIcon } from '@phosphor-icons/react';
 import { getBridge } from '../../bridge/page';
 import type { ProjectLibrary, ProjectLibraryEntry } from '../../bridge/records/projects';
 import { useI18n } from '../locales/i18n';
+import { nameFilm } from '../locales/nameFilm';
 import { ProjectThumbnail } from '../ProjectBrowserDialog/ProjectThumbnail';
 import { classNames } from '../ui/classNames';
 import { toast } from '../ui/toasts';
@@ -42,7 +43,7 @@ function ProjectCard({ project }: { project: ProjectLibraryEntry }) {
           </span>
         )}
       </span>
-      <span className="mt-2 block truncate px-0.5 text-base font-medium">{name}</span>
+      <span className="mt-2 block truncate px-0.5 text-base font-medium">{nameFilm(name)}</span>
       <span className="block px-0.5 text-sm text-faint">{formatRelativeTime(updatedAt, i18n)}</span>
     </button>
   );

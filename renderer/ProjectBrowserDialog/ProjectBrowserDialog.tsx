@@ -2,6 +2,7 @@ import { FilmStripIcon } from '@phosphor-icons/react';
 import { type ComponentProps, type RefObject, useEffect, useRef, useState } from 'react';
 import type { ProjectLibrary, ProjectLibraryEntry } from '../../bridge/records/projects';
 import { useI18n } from '../locales/i18n';
+import { nameFilm } from '../locales/nameFilm';
 import { Button } from '../ui/Button';
 import { classNames } from '../ui/classNames';
 import { floatingCard } from '../ui/floating';
@@ -34,10 +35,11 @@ interface ProjectBrowserDialogProps extends PanelProps {
 
 function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): void }) {
   const { t } = useI18n();
+  const name = nameFilm(entry.name);
   return (
     <button
       type="button"
-      title={entry.name}
+      title={name}
       onClick={onOpen}
       className="group min-w-0 rounded-tile p-1 text-left transition-colors hover:bg-control-hover"
     >
@@ -54,7 +56,7 @@ function ProjectCard({ entry, onOpen }: { entry: ProjectLibraryEntry; onOpen(): 
           </span>
         )}
       </span>
-      <span className="block truncate px-1 pt-1.5 pb-0.5 text-sm font-medium">{entry.name}</span>
+      <span className="block truncate px-1 pt-1.5 pb-0.5 text-sm font-medium">{name}</span>
     </button>
   );
 }

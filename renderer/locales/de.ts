@@ -41,6 +41,10 @@ export const de: Translation = {
       hue: 'Farbton',
       alpha: 'Deckkraft',
     },
+    film: {
+      name: '{{title}}, {{day}}, {{time}}',
+      recording: 'Aufnahme',
+    },
   },
   home: {
     greeting: {

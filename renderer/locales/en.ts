@@ -46,6 +46,10 @@ export const en = {
       hue: 'Hue',
       alpha: 'Opacity',
     },
+    film: {
+      name: '{{title}}, {{day}}, {{time}}',
+      recording: 'Recording',
+    },
   },
   home: {
     greeting: {

@@ -41,6 +41,10 @@ export const es: Translation = {
       hue: 'Tono',
       alpha: 'Opacidad',
     },
+    film: {
+      name: '{{title}}, {{day}}, {{time}}',
+      recording: 'Grabación',
+    },
   },
   home: {
     greeting: {

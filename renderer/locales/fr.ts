@@ -41,6 +41,10 @@ export const fr: Translation = {
       hue: 'Teinte',
       alpha: 'Opacité',
     },
+    film: {
+      name: '{{title}}, {{day}}, {{time}}',
+      recording: 'Enregistrement',
+    },
   },
   home: {
     greeting: {

@@ -41,6 +41,10 @@ export const it: Translation = {
       hue: 'Tonalità',
       alpha: 'Opacità',
     },
+    film: {
+      name: '{{title}}, {{day}}, {{time}}',
+      recording: 'Registrazione',
+    },
   },
   home: {
     greeting: {

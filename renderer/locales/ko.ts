@@ -41,6 +41,10 @@ export const ko: Translation = {
       hue: '색조',
       alpha: '불투명도',
     },
+    film: {
+      name: '{{title}}, {{day}} {{time}}',
+      recording: '녹화',
+    },
   },
   home: {
     greeting: {

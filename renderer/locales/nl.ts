@@ -41,6 +41,10 @@ export const nl: Translation = {
       hue: 'Tint',
       alpha: 'Dekking',
     },
+    film: {
+      name: '{{title}}, {{day}}, {{time}}',
+      recording: 'Opname',
+    },
   },
   home: {
     greeting: {

@@ -41,6 +41,10 @@ export const ptBR: Translation = {
       hue: 'Matiz',
       alpha: 'Opacidade',
     },
+    film: {
+      name: '{{title}}, {{day}}, {{time}}',
+      recording: 'Gravação',
+    },
   },
   home: {
     greeting: {

@@ -41,6 +41,10 @@ export const zhCN: Translation = {
       hue: '色相',
       alpha: '不透明度',
     },
+    film: {
+      name: '{{title}}，{{day}} {{time}}',
+      recording: '屏幕录制',
+    },
   },
   home: {
     greeting: {

@@ -41,6 +41,10 @@ export const zhTW: Translation = {
       hue: '色相',
       alpha: '不透明度',
     },
+    film: {
+      name: '{{title}}，{{day}} {{time}}',
+      recording: '螢幕錄製',
+    },
   },
   home: {
     greeting: {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createProjectFile } from '../../project/projectFile';
 import { DEFAULT_EDITOR_PREFERENCES } from './editorPreferences';
 import { createEditorStores } from './editorStores';
@@ -39,7 +39,13 @@ test('whatever a project file would hold otherwise is unsaved, its webcam file i
 test.each([
   ['/p/Demo v1.2.quillary', '/v/a.mp4', 'Demo v1.2'],
   [null, 'C:\\v\\take 3.final.mp4', 'take 3.final'],
-  [null, null, ''],
-])('project %s of %s is called "%s"', (projectPath, sourcePath, name) => {
-  expect(getProjectDisplayName(projectPath, sourcePath)).toBe(name);
+  [null, '/v/recording-1798877700000.webm', 'Postcard, 2 January, 08:15'],
+  ['/p/recording-1798877700000.quillary', '/v/a.mp4', 'Postcard, 2 January, 08:15'],
+  [null, null, 'Untitled'],
+])('project %s of %s is called "%s"', (currentProjectPath, videoSourcePath, name) => {
+  vi.stubEnv('TZ', 'UTC');
+  const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
+  const open = { currentProjectPath, videoSourcePath, windowTitle: 'Postcard' };
+  stores.project.setState(open);
+  expect(getProjectDisplayName(stores.project.getState())).toBe(name);
 });

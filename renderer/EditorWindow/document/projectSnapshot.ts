@@ -1,21 +1,25 @@
+import { nameFilm } from '../../locales/nameFilm';
+import { say } from '../../locales/say';
 import type { PersistedEditorState } from '../../project/editFields';
 import { PERSISTED_FIELDS } from '../../project/editFields';
-import { getBaseName, getFileName } from '../../project/fileNames';
+import { getBaseName } from '../../project/fileNames';
 import { fileUrlToPath } from '../../project/fileUrls';
 import { pickFields } from '../../project/pickFields';
 import type { ProjectFile } from '../../project/projectFile';
 import { createProjectFile } from '../../project/projectFile';
 import type { EditorStores } from './editorStores';
 import { isDeepEqual } from './isDeepEqual';
+import type { ProjectState } from './projectStore';
 
 export function buildPersistedEditorState(state: PersistedEditorState): PersistedEditorState {
   return pickFields(state, PERSISTED_FIELDS);
 }
 
-export function getCurrentSourcePath({ project }: Pick<EditorStores, 'project'>): string | null {
-  const { videoSourcePath, videoPath } = project.getState();
-  return videoSourcePath ?? (videoPath === null ? null : fileUrlToPath(videoPath));
-}
+const findSourcePath = ({ videoSourcePath, videoPath }: ProjectState) =>
+  videoSourcePath ?? (videoPath === null ? null : fileUrlToPath(videoPath));
+
+export const getCurrentSourcePath = ({ project }: Pick<EditorStores, 'project'>): string | null =>
+  findSourcePath(project.getState());
 
 /**
  * Reads the document as a save would write it; null while no source is open. As long as nothing
@@ -51,13 +55,9 @@ export function isProjectSnapshotDirty(
   return current !== null && !isDeepEqual(current, baseline);
 }
 
-/** The project's name for the user; "" without a project file and a source. */
-export function getProjectDisplayName(
-  projectPath: string | null,
-  sourcePath: string | null,
-): string {
-  const path = projectPath ?? sourcePath ?? '';
-  return /\.quillary$/i.test(path)
-    ? getFileName(path).replace(/\.quillary$/i, '')
-    : getBaseName(path);
+/** What the user calls the open film. */
+export function getProjectDisplayName(project: ProjectState): string {
+  const { currentProjectPath, windowTitle } = project;
+  const fileName = getBaseName(currentProjectPath ?? findSourcePath(project) ?? '');
+  return nameFilm(fileName, windowTitle) || say('editor.project.untitled');
 }

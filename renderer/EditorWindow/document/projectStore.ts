@@ -9,6 +9,8 @@ interface ProjectValues {
   videoPath: string | null;
   /** The source recording as a local path. */
   videoSourcePath: string | null;
+  /** What the recorded window was called, while a recording of one is open that has no project yet. */
+  windowTitle: string | null;
   /** Null for a document that was never saved. */
   currentProjectPath: string | null;
   projectLibraryEntries: readonly ProjectLibraryEntry[];
@@ -38,6 +40,7 @@ export function createProjectStore(): StoreApi<ProjectState> {
   return createValueStore<ProjectValues>({
     videoPath: null,
     videoSourcePath: null,
+    windowTitle: null,
     currentProjectPath: null,
     projectLibraryEntries: [],
     areProjectsOutOfReach: false,

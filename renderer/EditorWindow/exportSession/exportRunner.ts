@@ -11,7 +11,7 @@ import type {
 import { say } from '../../locales/say';
 import type { Notify } from '../document/documentContext';
 import type { PendingExportSave } from '../document/exportStores';
-import { getCurrentSourcePath, getProjectDisplayName } from '../document/projectSnapshot';
+import { getProjectDisplayName } from '../document/projectSnapshot';
 import {
   type ExportSource,
   listEditedFiles,
@@ -98,8 +98,6 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
 
   function startRun({ format }: ExportRequest, videoPath: string): Run {
     discardExportJob();
-    const { currentProjectPath } = project.getState();
-    const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
     const run: Run = {
       cancel: () => run.prepared?.exporter.cancel(),
       isStale() {
@@ -110,7 +108,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         if (!run.isStale()) setExportJob({ state: 'running', run, progress });
       },
       wanted: {
-        fileName: `${name || `export-${Date.now()}`}.${format}`,
+        fileName: `${getProjectDisplayName(project.getState())}.${format}`,
         sourcePaths: listEditedFiles(context),
       },
       videoPath,

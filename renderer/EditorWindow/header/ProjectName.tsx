@@ -2,6 +2,7 @@ import type { KeyboardEvent } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { Tooltip } from '../../ui/Tooltip';
 import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
+import { getProjectDisplayName } from '../document/projectSnapshot';
 import { useDocumentStatus, useProjectController } from '../editor/EditorProvider';
 
 const frame =
@@ -65,7 +66,7 @@ function NameEditor() {
 export function ProjectName() {
   const { t } = useI18n();
   const { project } = useEditorStores();
-  const name = useDocumentStatus((status) => status.projectDisplayName);
+  const name = useProjectState(getProjectDisplayName);
   const isEditing = useProjectState((state) => state.isEditingProjectName);
   if (isEditing) return <NameEditor />;
   const label = t('editor.project.renameTitle');

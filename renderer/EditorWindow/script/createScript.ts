@@ -1,6 +1,7 @@
 import { getBridge } from '../../../bridge/page';
 import type { CloudError, ProjectLink } from '../../../bridge/records/cloud';
 import { say } from '../../locales/say';
+import { getProjectDisplayName } from '../document/projectSnapshot';
 import { findNarrationIds, findVoiceoverMutedClips } from './narrationRegions';
 import { computeLayoutSignature } from './scriptLayout';
 import { scriptText } from './scriptText';
@@ -84,7 +85,9 @@ export function createScriptMaker(desk: VoiceoverDesk) {
   async function makeScript(place: Place): Promise<void> {
     const tracks = editor.stores.timeline.getState();
     const before = state.getState().link;
-    const projectName = editor.project.status.projectDisplayName;
+    // A window's title may hold private words, and stays on this computer.
+    const project = { ...editor.stores.project.getState(), windowTitle: null };
+    const projectName = getProjectDisplayName(project);
     const mutedClipIds = findVoiceoverMutedClips(before, tracks);
     // As the edit is now: the user may change it while the rest takes its time.
     const link: NewLink = {

@@ -93,7 +93,7 @@ export function createDocumentOpener(
     const videoPath = await resolvePlayableMediaUrl(sourcePath);
     if (opening !== newestOpening) return 'superseded';
     onOpened();
-    project.setState({ videoPath, videoSourcePath: sourcePath, error: null });
+    project.setState({ videoPath, videoSourcePath: sourcePath, windowTitle: null, error: null });
     ui.setState({
       isPlaying: false,
       currentTime: 0,
@@ -188,7 +188,11 @@ export function createDocumentOpener(
         async () => {},
         (videoPath) => {
           resetSourceScopedEditorState();
-          project.setState({ currentProjectPath: null, lastSavedSnapshot: null });
+          project.setState({
+            currentProjectPath: null,
+            lastSavedSnapshot: null,
+            windowTitle: recordingSession?.windowTitle ?? null,
+          });
           const suggestsZooms =
             isFreshRecording && appearance.getState().autoApplyFreshRecordingAutoZooms;
           automaticEdits.pendingFreshRecordingAutoZoomPathRef.current = suggestsZooms

@@ -1,5 +1,4 @@
 import { findBridge } from '../../../../bridge/page';
-import { say } from '../../../locales/say';
 import type { ProjectFile } from '../../../project/projectFile';
 import type { DocumentContext, Notify } from '../documentContext';
 import type { EditorStores } from '../editorStores';
@@ -113,9 +112,7 @@ export function createProjectController({
       return getCurrentSourcePath(stores);
     },
     get projectDisplayName() {
-      const { currentProjectPath } = project.getState();
-      const name = getProjectDisplayName(currentProjectPath, getCurrentSourcePath(stores));
-      return name || say('editor.project.untitled');
+      return getProjectDisplayName(project.getState());
     },
     get hasUnsavedChanges() {
       return hasUnsavedChanges();

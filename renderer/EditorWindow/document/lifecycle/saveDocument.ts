@@ -192,8 +192,7 @@ export function createDocumentSaver(
           : [version.path, projectId];
       const snapshot = createProjectFile(videoPath, editor, id);
       if (forceDialog || path === null) {
-        const name = getProjectDisplayName(path, snapshot.videoPath) || suggestedName;
-        return isAutosave ? false : await dialogs.openProjectSaveDialog(name);
+        return isAutosave ? false : await dialogs.openProjectSaveDialog(getProjectDisplayName(now));
       }
       const reply = await findBridge().saveProjectFile?.(
         toStoredProject(snapshot),
