@@ -130,7 +130,7 @@ async function checkPage(page: Page, buttons: readonly (string | RegExp)[]) {
 }
 
 test('everything in the windows can be read, is named and can be reached', async () => {
-  const panels = ['Scene', 'Cursor', 'Webcam', 'Captions', 'Settings', 'Extensions'];
+  const panels = ['Scene', 'Cursor', 'Webcam', 'Captions', 'Settings'];
   const opened = ['Open projects', 'Open presets', 'Export', '16:9', 'Crop Video'];
   await checkPage(editor, [...panels, ...opened, 'Add Layer']);
   for (const key of ['ArrowDown', 'z', 'a']) {

@@ -29,6 +29,10 @@ beforeEach(async () => {
     captureThumbnail: async () => null,
     preferences: DEFAULT_EDITOR_PREFERENCES,
   });
+  await show();
+});
+
+async function show() {
   root = createRoot(document.body.appendChild(document.createElement('div')));
   await act(async () =>
     root.render(
@@ -43,7 +47,7 @@ beforeEach(async () => {
       </I18nProvider>,
     ),
   );
-});
+}
 afterEach(async () => {
   await act(async () => root.unmount());
   document.body.replaceChildren();
@@ -82,6 +86,18 @@ test('the panel follows what is selected, and the rail leads away from it', asyn
   expect(headings()[0]).toBe('Annotation Settings');
   await click('Webcam');
   expect(headings()).toContain('Webcam');
+});
+
+test('only who had extensions finds their place', async () => {
+  const names = () =>
+    [...document.querySelectorAll('nav button')].map((button) => button.getAttribute('aria-label'));
+  expect(names()).toEqual(['Scene', 'Cursor', 'Webcam', 'Captions', 'Settings']);
+  localStorage.setItem('quillary.extensions', '["frames"]');
+  onTestFinished(() => localStorage.clear());
+  await act(async () => root.unmount());
+  await show();
+  await click('Extensions');
+  expect(headings()).toEqual(['Extensions']);
 });
 
 test('only a new annotation takes the keys for its text, not one that is come by', async () => {

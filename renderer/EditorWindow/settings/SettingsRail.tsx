@@ -9,8 +9,9 @@ import {
   PuzzlePieceIcon,
   WebcamIcon,
 } from '@phosphor-icons/react';
-import type { ComponentType } from 'react';
+import { type ComponentType, useState } from 'react';
 import { useCloudAccount } from '../../account/CloudAccountProvider';
+import { readStoredSetting } from '../../appSettings';
 import { useI18n } from '../../locales/i18n';
 import { type KindSection, REGION_KINDS } from '../../project/regionKinds';
 import { Button } from '../../ui/Button';
@@ -36,18 +37,18 @@ type RailSection = Exclude<EditorSection, KindSection>;
 interface RailEntry {
   id: RailSection;
   Icon: Icon;
-  needsService?: boolean;
+  needs?: 'service' | 'extensions';
 }
 
 const allEntries: readonly RailEntry[] = [
-  { id: 'voiceover', Icon: MicrophoneStageIcon, needsService: true },
-  { id: 'article', Icon: ArticleIcon, needsService: true },
+  { id: 'voiceover', Icon: MicrophoneStageIcon, needs: 'service' },
+  { id: 'article', Icon: ArticleIcon, needs: 'service' },
   { id: 'scene', Icon: ImageSquareIcon },
   { id: 'cursor', Icon: CursorIcon },
   { id: 'webcam', Icon: WebcamIcon },
   { id: 'captions', Icon: ClosedCaptioningIcon },
   { id: 'settings', Icon: GearSixIcon },
-  { id: 'extensions', Icon: PuzzlePieceIcon },
+  { id: 'extensions', Icon: PuzzlePieceIcon, needs: 'extensions' },
 ];
 
 /** Panels that do more than change settings. */
@@ -59,7 +60,10 @@ const panels: Partial<Record<EditorSection, ComponentType>> = {
 
 function useRailEntries(): readonly RailEntry[] {
   const { hasService } = useCloudAccount();
-  return allEntries.filter(({ needsService }) => hasService || !needsService);
+  // Earlier versions had some, and their users may look for them.
+  const [hasExtensions] = useState(() => readStoredSetting('quillary.extensions') !== null);
+  const has = { service: hasService, extensions: hasExtensions };
+  return allEntries.filter(({ needs }) => !needs || has[needs]);
 }
 
 /** Whether a section of what is selected has something to set. */
