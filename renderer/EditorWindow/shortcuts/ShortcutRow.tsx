@@ -1,6 +1,7 @@
 import { useI18n, useScopedTranslation } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { classNames } from '../../ui/classNames';
+import { KeyNames } from '../../ui/Keys';
 import { Tooltip } from '../../ui/Tooltip';
 import { commands, type ShortcutAction, type ShortcutBinding } from './commands';
 import { useShortcuts } from './ShortcutsProvider';
@@ -94,7 +95,7 @@ export function ShortcutRow({
               !isCapturing && !conflictWith && 'bg-control text-ink hover:bg-control-hover',
             )}
           >
-            {isCapturing ? t('shortcutsConfig.pressAKey') : keys}
+            {isCapturing ? t('shortcutsConfig.pressAKey') : <KeyNames>{keys}</KeyNames>}
           </button>
         </Tooltip>
       </div>

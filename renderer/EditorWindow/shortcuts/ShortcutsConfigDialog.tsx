@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { useI18n, useScopedTranslation } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { Dialog } from '../../ui/Dialog';
+import { KeyNames } from '../../ui/Keys';
 import { toast } from '../../ui/toasts';
 import { ShortcutRow } from './ShortcutRow';
 import { useShortcuts } from './ShortcutsProvider';
@@ -24,7 +25,9 @@ function FixedShortcuts() {
   return fixedShortcuts.map(({ name, display }) => (
     <li key={name} className="flex h-8 items-center justify-between gap-4 text-base text-muted">
       {t(name)}
-      <span className="font-mono text-sm">{nameKeys(display)}</span>
+      <span className="font-mono text-sm">
+        <KeyNames>{nameKeys(display)}</KeyNames>
+      </span>
     </li>
   ));
 }
