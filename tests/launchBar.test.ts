@@ -39,7 +39,7 @@ test('a menu of the launch bar opens above it, can be scrolled, and closes on a 
     const { seen, height } = await launchBar();
     return seen.height < height ? seen : null;
   });
-  mouse('mousemove', ...(await findOnScreen('[title="Countdown delay"]')), 'click', 1);
+  mouse('mousemove', ...(await findOnScreen('[aria-label^="Countdown delay"]')), 'click', 1);
   await eventually('the menu', isMenuOpen);
   const opened = await eventually('a taller shape', async () => {
     const { seen } = await launchBar();
@@ -60,7 +60,7 @@ test('a menu of the launch bar opens above it, can be scrolled, and closes on a 
   const takesPresses = { overrideRedirect: true, eventMask: 4 };
   x11.tell('CreateWindow', background, x11.root, 200, 200, 200, 200, 0, 0, 0, 0, takesPresses);
   x11.tell('MapWindow', background);
-  mouse('mousemove', ...(await findOnScreen('[title="Countdown delay"]')), 'click', 1);
+  mouse('mousemove', ...(await findOnScreen('[aria-label^="Countdown delay"]')), 'click', 1);
   await eventually('the menu', isMenuOpen);
   await eventually('the focus', async () => (await launchBar()).isFocused);
   mouse('mousemove', 300, 300, 'click', 1);

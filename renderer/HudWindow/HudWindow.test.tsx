@@ -210,13 +210,3 @@ test('the controls of a recording come once those before it have left', async ()
   await act(async () => leaving.dispatchEvent(new Event('animationend', { bubbles: true })));
   expect([button('Record'), button('Stop')]).toEqual([undefined, expect.anything()]);
 });
-
-test('nothing that would be in the film tells its name in a window of the system', async () => {
-  await openLaunchBar('linux');
-  const named = () => document.querySelectorAll('[title]').length;
-  expect(named()).toBeGreaterThan(0);
-  await enter(countingDown);
-  expect(named()).toBe(0);
-  await enter(running);
-  expect(named()).toBe(0);
-});

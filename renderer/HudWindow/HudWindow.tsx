@@ -1,4 +1,5 @@
 import { useI18n } from '../locales/i18n';
+import { TooltipProvider } from '../ui/Tooltip';
 import { Toaster } from '../ui/toasts';
 import { LaunchBar } from './LaunchBar';
 import { LaunchPopoverCoordinatorProvider } from './popovers/launchPopoverCoordinator';
@@ -9,7 +10,9 @@ export default function HudWindow() {
   const { t } = useI18n();
   return (
     <LaunchPopoverCoordinatorProvider>
-      <LaunchBar />
+      <TooltipProvider delayDuration={500} disableHoverableContent>
+        <LaunchBar />
+      </TooltipProvider>
       <Toaster
         label={t('common.app.notifications')}
         closeLabel={t('common.actions.close')}

@@ -4,7 +4,6 @@ import { useStore } from 'zustand';
 import { findBridge } from '../../bridge/page';
 import { useScopedTranslation } from '../locales/i18n';
 import { HudInteractionProvider } from '../ui/launchBar/hudInteraction';
-import { TooltipsProvider } from '../ui/launchBar/tooltips';
 import { ChangingFace } from './bar/ChangingFace';
 import { FinalizingNotice } from './bar/FinalizingNotice';
 import { IdleControls } from './bar/IdleControls';
@@ -91,72 +90,68 @@ export function LaunchBar() {
     };
   }, [isPreviewShown]);
 
-  // From the press of the record button on, a tooltip would be in the film.
-  const hasTooltips = phase.name === 'idle';
   const movesWholeWindow =
     settings.platform === 'linux' || settings.hudOverlayMousePassthroughSupported === false;
   return (
     <HudInteractionProvider value={interaction}>
-      <TooltipsProvider value={hasTooltips}>
-        <div ref={hudContentRef} className="pointer-events-none fixed inset-0">
+      <div ref={hudContentRef} className="pointer-events-none fixed inset-0">
+        <div
+          ref={drag.hudBarTransformRef}
+          style={drag.hudBarTransform}
+          className="absolute inset-x-0 bottom-9 flex justify-center"
+        >
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: only learns that the pointer is over it */}
           <div
-            ref={drag.hudBarTransformRef}
-            style={drag.hudBarTransform}
-            className="absolute inset-x-0 bottom-9 flex justify-center"
+            ref={hudBarRef}
+            data-window-shape=""
+            onMouseEnter={handleHudMouseEnter}
+            onMouseLeave={handleHudMouseLeave}
+            className="pointer-events-auto flex max-w-[1200px] items-center gap-2.5 rounded-bar bg-raised py-2 pr-2.5 pl-1.5 shadow-dialog"
           >
-            {/* biome-ignore lint/a11y/noStaticElementInteractions: only learns that the pointer is over it */}
-            <div
-              ref={hudBarRef}
-              data-window-shape=""
-              onMouseEnter={handleHudMouseEnter}
-              onMouseLeave={handleHudMouseLeave}
-              className="pointer-events-auto flex max-w-[1200px] items-center gap-2.5 rounded-bar bg-raised py-2 pr-2.5 pl-1.5 shadow-dialog"
+            <span
+              className="grid h-10 w-5 cursor-grab touch-none place-items-center text-faint active:cursor-grabbing"
+              {...(movesWholeWindow ? { 'data-window-drag': '' } : drag.gripHandlers)}
             >
-              <span
-                className="grid h-10 w-5 cursor-grab touch-none place-items-center text-faint active:cursor-grabbing"
-                {...(movesWholeWindow ? { 'data-window-drag': '' } : drag.gripHandlers)}
-              >
-                <DotsSixVerticalIcon size={18} weight="bold" />
-              </span>
-              <ChangingFace
-                face={face}
-                animatesWidth={!isRecording && !isPreviewShown && !drag.isHudDragging}
-              >
-                {face === 'idle' && (
-                  <IdleControls
-                    controller={controller}
-                    state={state}
-                    settings={settings}
-                    webcamPreview={webcamPreview}
-                    beginInteractiveHudAction={beginInteractiveHudAction}
-                  />
-                )}
-                {running && (
-                  <RecordingControls
-                    state={running}
-                    microphoneEnabled={choices.microphoneEnabled}
-                    elapsed={elapsed}
-                    liveTranscript={liveTranscript}
-                    onPauseResume={
-                      running === 'paused' ? controller.resumeRecording : controller.pauseRecording
-                    }
-                    onStopRecording={controller.toggleRecording}
-                    onHideHud={() => findBridge().hudOverlayHide?.()}
-                    onCancelRecording={controller.cancelRecording}
-                  />
-                )}
-                {face === 'finalizing' && <FinalizingNotice />}
-              </ChangingFace>
-            </div>
+              <DotsSixVerticalIcon size={18} weight="bold" />
+            </span>
+            <ChangingFace
+              face={face}
+              animatesWidth={!isRecording && !isPreviewShown && !drag.isHudDragging}
+            >
+              {face === 'idle' && (
+                <IdleControls
+                  controller={controller}
+                  state={state}
+                  settings={settings}
+                  webcamPreview={webcamPreview}
+                  beginInteractiveHudAction={beginInteractiveHudAction}
+                />
+              )}
+              {running && (
+                <RecordingControls
+                  state={running}
+                  microphoneEnabled={choices.microphoneEnabled}
+                  elapsed={elapsed}
+                  liveTranscript={liveTranscript}
+                  onPauseResume={
+                    running === 'paused' ? controller.resumeRecording : controller.pauseRecording
+                  }
+                  onStopRecording={controller.toggleRecording}
+                  onHideHud={() => findBridge().hudOverlayHide?.()}
+                  onCancelRecording={controller.cancelRecording}
+                />
+              )}
+              {face === 'finalizing' && <FinalizingNotice />}
+            </ChangingFace>
           </div>
-          {/* Screen readers read this out when it changes. */}
-          <p role="status" className="sr-only">
-            {running && t(`recording.${running}`)}
-          </p>
-          {isPreviewShown && <WebcamPreview preview={webcamPreview} />}
-          <MessageBox />
         </div>
-      </TooltipsProvider>
+        {/* Screen readers read this out when it changes. */}
+        <p role="status" className="sr-only">
+          {running && t(`recording.${running}`)}
+        </p>
+        {isPreviewShown && <WebcamPreview preview={webcamPreview} />}
+        <MessageBox />
+      </div>
     </HudInteractionProvider>
   );
 }

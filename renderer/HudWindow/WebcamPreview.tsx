@@ -1,6 +1,5 @@
 import { useScopedTranslation } from '../locales/i18n';
 import { useHudInteraction } from '../ui/launchBar/hudInteraction';
-import { useTooltip } from '../ui/launchBar/tooltips';
 import type { useWebcamPreview } from './interaction/useWebcamPreview';
 
 /** The user's own picture, which can be moved anywhere on the screen. */
@@ -9,7 +8,6 @@ export function WebcamPreview({ preview }: { preview: ReturnType<typeof useWebca
   return (
     <div
       ref={preview.recordingWebcamPreviewContainerRef}
-      title={useTooltip(t('recording.webcam'))}
       style={preview.webcamPreviewTransform}
       data-hud-interactive=""
       className="pointer-events-auto absolute right-8 bottom-30 z-10 size-72 cursor-grab touch-none overflow-hidden rounded-[24px] bg-raised shadow-dialog active:cursor-grabbing"
@@ -18,6 +16,7 @@ export function WebcamPreview({ preview }: { preview: ReturnType<typeof useWebca
     >
       <video
         ref={preview.setRecordingWebcamPreviewNode}
+        aria-label={t('recording.webcam')}
         muted
         playsInline
         className="size-full -scale-x-100 object-cover"

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { findBridge, getBridge } from '../../bridge/page';
 import type { ProjectLibrary } from '../../bridge/records/projects';
 import type { CaptureSource } from '../../bridge/records/recording';
+import { isWindowSource } from '../SourceSelector/captureSource';
 import { showMessage } from './messages';
 
 const noSource = 'Screen';
@@ -38,26 +39,20 @@ const quietly =
 
 /** What can be recorded and opened from the launch bar. */
 export function useLaunchSources() {
-  const [selectedSource, setSelectedSource] = useState(noSource);
-  const [hasSelectedSource, setHasSelectedSource] = useState(false);
+  const [source, setSource] = useState<CaptureSource | null>(null);
   const [projectLibrary, setProjectLibrary] = useState<ProjectLibrary>({ entries: [] });
 
   // The source picker's own window chooses too.
   useEffect(() => {
-    const syncSelectedSource = (source: CaptureSource | null | undefined) => {
-      setSelectedSource(source?.name || noSource);
-      setHasSelectedSource(Boolean(source?.name));
-    };
     const bridge = findBridge();
-    bridge.getSelectedSource?.().then(syncSelectedSource, () => {});
-    return bridge.onSelectedSourceChanged?.(syncSelectedSource);
+    bridge.getSelectedSource?.().then(setSource, () => {});
+    return bridge.onSelectedSourceChanged?.(setSource);
   }, []);
 
   async function handleSourceSelect(source: CaptureSource): Promise<void> {
     const bridge = getBridge();
     await bridge.selectSource(source);
-    setSelectedSource(source.name);
-    setHasSelectedSource(true);
+    setSource(source);
     const name = source.appName ? `${source.appName} — ${source.name}` : source.name;
     bridge.showSourceHighlight({ ...source, name }).catch(() => {});
   }
@@ -68,8 +63,9 @@ export function useLaunchSources() {
   }
 
   return {
-    selectedSource,
-    hasSelectedSource,
+    selectedSource: source?.name || noSource,
+    hasSelectedSource: Boolean(source?.name),
+    isWindowSelected: source !== null && isWindowSource(source),
     projectLibraryEntries: projectLibrary.entries,
     areProjectsOutOfReach: projectLibrary.isOutOfReach,
     handleSourceSelect,

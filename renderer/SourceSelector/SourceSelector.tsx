@@ -1,11 +1,11 @@
-import { CaretDownIcon, MonitorIcon } from '@phosphor-icons/react';
+import { AppWindowIcon, CaretDownIcon, MonitorIcon } from '@phosphor-icons/react';
 import { Popover } from 'radix-ui';
 import { type ComponentProps, type ReactElement, useId, useState } from 'react';
 import { findBridge } from '../../bridge/page';
 import { classNames } from '../ui/classNames';
 import { risingCard } from '../ui/floating';
+import { HudTooltip } from '../ui/launchBar/HudTooltip';
 import { useHudInteraction } from '../ui/launchBar/hudInteraction';
-import { useTooltip } from '../ui/launchBar/tooltips';
 import { walkRows } from '../ui/walkRows';
 import { isScreenSource, isWindowSource, type PickerSource } from './captureSource';
 import { MarqueeText } from './MarqueeText';
@@ -59,7 +59,13 @@ export function SourceSelector(props: SourceSelectorProps) {
   return (
     <Popover.Root open={open} onOpenChange={props.onOpenChange ?? setOwnOpen}>
       <Popover.Trigger asChild id={triggerId} onPointerEnter={warmUp} onFocus={warmUp}>
-        {props.children ?? <SourceButton name={selected} open={open} />}
+        {props.children ?? (
+          <SourceButton
+            name={selected}
+            isWindow={own.sources.some((each) => each.name === selected && isWindowSource(each))}
+            open={open}
+          />
+        )}
       </Popover.Trigger>
       <Popover.Portal>
         <Popover.Content
@@ -92,31 +98,34 @@ export function SourceSelector(props: SourceSelectorProps) {
 
 interface SourceButtonProps extends ComponentProps<'button'> {
   name: string;
+  isWindow: boolean;
   open: boolean;
 }
 
 /** The chosen source; the launch bar shows the same button. */
-export function SourceButton({ name, open, className, ...rest }: SourceButtonProps) {
+export function SourceButton({ name, isWindow, open, className, ...rest }: SourceButtonProps) {
+  const Icon = isWindow ? AppWindowIcon : MonitorIcon;
   return (
-    <button
-      type="button"
-      title={useTooltip(name)}
-      className={classNames(
-        'group/marquee flex h-10 max-w-45 min-w-0 items-center gap-2 rounded-panel px-3 text-base font-medium shadow-[inset_0_0_0_1px_var(--line-strong)] transition-colors hover:bg-control-hover aria-expanded:bg-control-hover',
-        className,
-      )}
-      {...rest}
-    >
-      <MonitorIcon size={18} className="shrink-0 text-muted" />
-      <MarqueeText>{name}</MarqueeText>
-      <CaretDownIcon
-        size={12}
-        weight="bold"
+    <HudTooltip label={name}>
+      <button
+        type="button"
         className={classNames(
-          'shrink-0 text-faint transition-transform duration-200',
-          !open && 'rotate-180',
+          'group/marquee flex h-10 max-w-45 min-w-0 items-center gap-2 rounded-panel px-3 text-base font-medium shadow-[inset_0_0_0_1px_var(--line-strong)] transition-colors hover:bg-control-hover aria-expanded:bg-control-hover',
+          className,
         )}
-      />
-    </button>
+        {...rest}
+      >
+        <Icon size={18} className="shrink-0 text-muted" />
+        <MarqueeText>{name}</MarqueeText>
+        <CaretDownIcon
+          size={12}
+          weight="bold"
+          className={classNames(
+            'shrink-0 text-faint transition-transform duration-200',
+            !open && 'rotate-180',
+          )}
+        />
+      </button>
+    </HudTooltip>
   );
 }

@@ -2,6 +2,7 @@ import { XIcon } from '@phosphor-icons/react';
 import { useEffect } from 'react';
 import { useScopedTranslation } from '../locales/i18n';
 import { HudButton } from '../ui/launchBar/HudButton';
+import { TooltipProvider } from '../ui/Tooltip';
 import { SourceSelector } from './SourceSelector';
 
 const close = () => window.close();
@@ -24,8 +25,14 @@ export default function SourceSelectorWindow() {
         data-window-shape=""
         className="flex w-full items-center justify-between rounded-popover bg-raised p-2 shadow-popover"
       >
-        <SourceSelector sideOffset={16} />
-        <HudButton label={t('sourceSelector.cancel')} icon={<XIcon size={16} />} onClick={close} />
+        <TooltipProvider>
+          <SourceSelector sideOffset={16} />
+          <HudButton
+            label={t('sourceSelector.cancel')}
+            icon={<XIcon size={16} />}
+            onClick={close}
+          />
+        </TooltipProvider>
       </div>
     </main>
   );

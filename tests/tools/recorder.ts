@@ -10,7 +10,7 @@ export const press = (bar: Page, name: string) => button(bar, name).click();
 
 /** Opens a menu of the launch bar and presses what is in it. */
 export async function choose(bar: Page, menu: string, ...entries: string[]) {
-  await bar.getByTitle(menu, { exact: true }).click();
+  await bar.getByRole('button', { name: new RegExp(`^${menu}`) }).click();
   for (const entry of entries) {
     const name = bar.getByText(entry, { exact: true });
     await bar.getByRole('button').filter({ has: name }).click();

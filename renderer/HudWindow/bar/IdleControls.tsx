@@ -67,6 +67,7 @@ export function IdleControls(props: IdleControlsProps) {
         trigger={
           <SourceButton
             name={sources.hasSelectedSource ? sources.selectedSource : t('recording.screen')}
+            isWindow={sources.isWindowSelected}
             open={isOpen('sources')}
             disabled={phase.name === 'starting' && phase.isCaptureOpen}
             className="disabled:opacity-40"
