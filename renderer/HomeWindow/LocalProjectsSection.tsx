@@ -23,7 +23,7 @@ function ProjectCard({ project }: { project: ProjectLibraryEntry }) {
       type="button"
       title={path}
       onClick={() => void openProject(path).catch((error: unknown) => console.warn(error))}
-      className="group min-w-0 text-left"
+      className="group min-w-0 rounded-panel text-left"
     >
       <span className="relative grid aspect-video place-items-center overflow-hidden rounded-panel bg-control shadow-button transition duration-200 after:pointer-events-none after:absolute after:inset-0 after:rounded-panel after:shadow-[inset_0_0_0_1px_var(--line)] group-hover:-translate-y-0.5 group-hover:shadow-popover">
         <span
