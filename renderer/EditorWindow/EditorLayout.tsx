@@ -27,18 +27,6 @@ function Message(content: ComponentProps<'main'>) {
   );
 }
 
-function LoadingScreen() {
-  const { t } = useI18n();
-  return (
-    <Message>
-      {/* Appears late, since most recordings load before anybody could read it. */}
-      <p className="animate-fade-in text-base text-muted [animation-delay:300ms] [animation-fill-mode:both]">
-        {t('editor.messages.loadingVideo')}
-      </p>
-    </Message>
-  );
-}
-
 function ErrorScreen({ error }: { error: string }) {
   const { t } = useI18n();
   const { projectBrowserFallbackTriggerRef } = useEditorStores().parts;
@@ -125,14 +113,11 @@ function UnattendedEditor() {
 }
 
 export function EditorLayout({ isUnattended }: { isUnattended: boolean }) {
-  const isLoading = useProjectState((state) => state.loading);
   const error = useProjectState((state) => state.error);
   return (
     <>
       <CrashGuard renderCrash={(goOn) => <CrashScreen onGoOn={goOn} />}>
-        {isLoading ? (
-          <LoadingScreen />
-        ) : error !== null ? (
+        {error !== null ? (
           <ErrorScreen error={error} />
         ) : isUnattended ? (
           <UnattendedEditor />

@@ -27,7 +27,10 @@ function Highlight({ index }: { index: number }) {
     const { offsetLeft: left, offsetWidth: width } = element.current!;
     const from = before.current;
     before.current = { left, width };
-    if (!from || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    const isStill =
+      matchMedia('(prefers-reduced-motion: reduce)').matches ||
+      'themeChanging' in document.documentElement.dataset;
+    if (!from || isStill) return;
     element.current!.animate(
       [
         { translate: `${from.left - left}px`, width: `${from.width}px` },

@@ -41,11 +41,11 @@ export function followThemePreference(): () => void {
     const isDark = preference === 'dark' || (preference === 'system' && systemIsDark());
     const root = document.documentElement;
     if (root.classList.contains('dark') === isDark) return;
-    // Surfaces with transitions would lag behind those without, and flash grey.
+    // Until the next picture nothing moves or fades: it would lag behind the rest, and flash grey.
     root.dataset.themeChanging = '';
     root.classList.toggle('dark', isDark);
     void root.offsetHeight;
-    delete root.dataset.themeChanging;
+    requestAnimationFrame(() => delete root.dataset.themeChanging);
   };
   apply();
   const systemTheme = window.matchMedia('(prefers-color-scheme: dark)');

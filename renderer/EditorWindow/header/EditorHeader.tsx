@@ -2,7 +2,11 @@ import { ArrowUUpLeftIcon, ArrowUUpRightIcon, FolderOpenIcon } from '@phosphor-i
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
 import { IconButton } from '../../ui/IconButton';
-import { useEditorStores, useEditorUiState } from '../document/EditorStoresProvider';
+import {
+  useEditorStores,
+  useEditorUiState,
+  useProjectState,
+} from '../document/EditorStoresProvider';
 import { useEditorHistory, useProjectController } from '../editor/EditorProvider';
 import { ExportDropdown } from './ExportDropdown';
 import { FeedbackDialog } from './FeedbackDialog';
@@ -50,6 +54,7 @@ function DocumentControls() {
 
 /** The bar across the top: the document, its name, its look and its export. */
 export function EditorHeader() {
+  const isOpen = useProjectState((state) => state.videoPath !== null);
   return (
     <header className="relative grid h-11 shrink-0 grid-cols-[minmax(max-content,1fr)_minmax(0,auto)_minmax(max-content,1fr)] items-center gap-4 border-b border-line px-2">
       {/* Behind the controls, so that only the empty parts of the bar move the window. */}
@@ -57,9 +62,7 @@ export function EditorHeader() {
       <div className="relative justify-self-start">
         <DocumentControls />
       </div>
-      <div className="relative min-w-0">
-        <ProjectName />
-      </div>
+      <div className="relative min-w-0">{isOpen && <ProjectName />}</div>
       <div className="relative flex items-center gap-2 justify-self-end">
         <PresetsPopover />
         <ExportDropdown />

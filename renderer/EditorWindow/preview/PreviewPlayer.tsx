@@ -7,7 +7,6 @@ import type { ZoomRegion } from '../../project/types';
 import { AnnotationLayer } from './annotations/AnnotationLayer';
 import { CaptionLayer, type CaptionLayerControls } from './CaptionLayer';
 import { FrameShadow } from './FrameShadow';
-import { LoadingNotice } from './LoadingNotice';
 import { PreviewBackground } from './PreviewBackground';
 import { PreviewFrame } from './PreviewFrame';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
@@ -109,7 +108,6 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
           </div>
         </div>
       </div>
-      {props.videoPath && !isVideoReady && <LoadingNotice />}
       {layout && isVideoReady && videoSize && hasFont && (
         <div className="pointer-events-none absolute inset-0 overflow-hidden">
           {manualZoom && !isPlaying && (

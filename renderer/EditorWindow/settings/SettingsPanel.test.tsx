@@ -29,6 +29,7 @@ beforeEach(async () => {
     captureThumbnail: async () => null,
     preferences: DEFAULT_EDITOR_PREFERENCES,
   });
+  editor.stores.project.setState({ videoPath: 'media:/a.mp4' });
   await show();
 });
 

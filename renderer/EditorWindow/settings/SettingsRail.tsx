@@ -22,6 +22,7 @@ import { ArticlePanel } from '../article/ArticlePanel';
 import {
   useEditorStores,
   useEditorUiState,
+  useProjectState,
   useTimelineState,
 } from '../document/EditorStoresProvider';
 import type { EditorSection } from '../document/editorUiStore';
@@ -122,6 +123,7 @@ export function SettingsRail() {
   const { hasService } = useCloudAccount();
   const entries = useRailEntries();
   const section = useShownSection(entries);
+  const isOpen = useProjectState((state) => state.videoPath !== null);
   const documentId = useDocumentStatus((status) => status.documentId);
   const isAnnotating = useTimelineState((state) => state.selectedAnnotationId !== null);
   const Panel = isAnnotating ? undefined : panels[section];
@@ -144,7 +146,7 @@ export function SettingsRail() {
       </nav>
       <aside className="w-[clamp(280px,0.24*var(--window-width),332px)] border-r border-line">
         <CrashGuard content={section} renderCrash={(goOn) => <CrashedPanel onGoOn={goOn} />}>
-          {Panel ? <Panel /> : <SettingsPanel key={documentId} section={section} />}
+          {isOpen && (Panel ? <Panel /> : <SettingsPanel key={documentId} section={section} />)}
         </CrashGuard>
       </aside>
     </div>

@@ -1,9 +1,8 @@
 import { FilmStripIcon } from '@phosphor-icons/react';
 import { type Ref, useEffect, useImperativeHandle, useState } from 'react';
 import { useI18n } from '../../locales/i18n';
-import { classNames } from '../../ui/classNames';
 import { toast } from '../../ui/toasts';
-import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
+import { useEditorStores } from '../document/EditorStoresProvider';
 import type { TimelineControls } from '../document/windowParts';
 import {
   useEditingController,
@@ -18,16 +17,12 @@ import { useFirstFocus } from './useFirstFocus';
 
 function NoVideo() {
   const { t } = useI18n();
-  // True while a recording is open whose length isn't known yet.
-  const isLoading = useProjectState((state) => state.videoPath !== null);
   const fileDrop = useFileDrop();
   return (
     <div
       {...fileDrop}
-      className={classNames(
-        'flex grow flex-col items-center justify-center gap-1 text-center',
-        isLoading && 'animate-fade-in [animation-delay:5s] [animation-fill-mode:both]',
-      )}
+      // Appears late: usually a recording is on its way.
+      className="flex grow animate-fade-in flex-col items-center justify-center gap-1 text-center [animation-delay:5s] [animation-fill-mode:both]"
     >
       <FilmStripIcon size={24} className="mb-1 text-faint" />
       <p className="text-base font-medium text-muted">{t('timeline.empty.title')}</p>

@@ -29,9 +29,10 @@ function TimeTag({
 }) {
   return (
     <span
-      style={{ translate: `min(-50%, ${roomPx}px - 100%)` }}
+      // Over the ruler's own time, which stands beside the line.
+      style={{ translate: `min(2px, ${roomPx}px - 100%)` }}
       className={classNames(
-        'pointer-events-none absolute top-0.5 left-1/2 rounded-tag bg-black/80 px-1.5 text-xs leading-4 font-medium whitespace-nowrap text-white tabular-nums',
+        'pointer-events-none absolute top-0.5 left-1/2 rounded-tag bg-black px-1.5 text-xs leading-4 font-medium whitespace-nowrap text-white tabular-nums',
         // Appears late, since most recordings are ready before anybody could see it.
         isLoading && 'animate-fade-in [animation-delay:400ms] [animation-fill-mode:both]',
       )}
