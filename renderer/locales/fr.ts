@@ -53,7 +53,7 @@ export const fr: Translation = {
       evening: 'Bonsoir',
       withName: '{{greeting}} {{name}}',
     },
-    subtitle: 'Enregistrez, montez et commentez votre prochaine vidéo Quillary.',
+    subtitle: 'Enregistrez votre écran et montez la vidéo.',
     navigation: 'Principal',
     home: 'Accueil',
     create: {

@@ -53,7 +53,7 @@ export const it: Translation = {
       evening: 'Buonasera',
       withName: '{{greeting}}, {{name}}',
     },
-    subtitle: 'Registra, modifica e commenta il tuo prossimo video Quillary.',
+    subtitle: 'Registra lo schermo e monta il video.',
     navigation: 'Principale',
     home: 'Home',
     create: {

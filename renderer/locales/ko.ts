@@ -53,7 +53,7 @@ export const ko: Translation = {
       evening: '좋은 저녁입니다',
       withName: '{{name}}님, {{greeting}}',
     },
-    subtitle: '다음 Quillary 동영상을 녹화하고 편집하고 해설해 보세요.',
+    subtitle: '화면을 녹화하고 동영상을 편집하세요.',
     navigation: '기본',
     home: '홈',
     create: {

@@ -53,7 +53,7 @@ export const zhCN: Translation = {
       evening: '晚上好',
       withName: '{{greeting}}，{{name}}',
     },
-    subtitle: '录制、编辑并解说您的下一个 Quillary 视频。',
+    subtitle: '录制屏幕并编辑视频。',
     navigation: '主导航',
     home: '主页',
     create: {

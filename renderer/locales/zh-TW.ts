@@ -53,7 +53,7 @@ export const zhTW: Translation = {
       evening: '晚安',
       withName: '{{greeting}}，{{name}}',
     },
-    subtitle: '錄製、編輯並解說您的下一部 Quillary 影片。',
+    subtitle: '錄製螢幕並編輯影片。',
     navigation: '主要導覽',
     home: '首頁',
     create: {

@@ -27,10 +27,8 @@ function Highlight({ index }: { index: number }) {
     const { offsetLeft: left, offsetWidth: width } = element.current!;
     const from = before.current;
     before.current = { left, width };
-    const isStill =
-      matchMedia('(prefers-reduced-motion: reduce)').matches ||
-      'themeChanging' in document.documentElement.dataset;
-    if (!from || isStill) return;
+    if (!from || 'themeChanging' in document.documentElement.dataset) return;
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
     element.current!.animate(
       [
         { translate: `${from.left - left}px`, width: `${from.width}px` },

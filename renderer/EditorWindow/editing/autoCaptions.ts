@@ -113,7 +113,7 @@ export function createAutoCaptionController(
       const reason = result?.error ? describeError(result.error) : result?.message;
       throw new Error(reason ?? say('settings.captions.generateFailed'));
     }
-    const { cues, message } = result;
+    const { cues } = result;
     if (cues.length === 0) {
       notify.info(say('settings.captions.noSpeech'));
       return;
@@ -126,7 +126,7 @@ export function createAutoCaptionController(
         autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
       })),
     );
-    notify.success(message ?? say('settings.captions.generated', { count: cues.length }));
+    notify.success(say('settings.captions.generated', { count: cues.length }));
   };
 
   /** Only one job runs at a time, so a second click does nothing. */

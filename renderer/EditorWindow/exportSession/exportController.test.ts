@@ -228,7 +228,7 @@ test.each(['mp4', 'gif'] as const)(
       showExportDropdown: true,
       exportJob: {
         state: 'unsaved',
-        error: 'Save dialog canceled. Click Save Again to save without re-rendering.',
+        error: 'Saving canceled. Click Save Again to save without exporting again.',
       },
     });
 

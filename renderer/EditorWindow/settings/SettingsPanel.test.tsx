@@ -243,7 +243,7 @@ test('an image that is chosen late goes to no other document', async () => {
   onTestFinished(() => {
     globalThis.quillaryBridge = undefined;
   });
-  await click('Upload Custom');
+  await click('Add Image');
   await act(async () => {
     await editor.project.lifecycle.applyLoadedProject(
       { version: 2, videoPath: '/other.mp4', editor: { wallpaper: '#123456' } },

@@ -125,8 +125,8 @@ test('names are needed once each, and what could not be stored is not shown', ()
     'Enter a preset name.',
     'Saved preset "Look"',
     'A preset with that name already exists.',
-    'Could not save that preset. Check your browser storage settings and try again.',
-    'Could not delete that preset. Check your browser storage settings and try again.',
+    'That preset could not be saved. Try again.',
+    'That preset could not be deleted. Try again.',
   ]);
   expect(presets.getState().editorPresets).toHaveLength(1);
 });

@@ -31,7 +31,7 @@ const blurSettings = [
     name: 'settings.effects.backgroundBlur',
     max: 8,
     step: 0.25,
-    formatValue: (value: number) => `${sayNumber(value, 1)}px`,
+    formatValue: (value: number) => `${sayNumber(value, 1, 0)}px`,
   },
 ] as const;
 
