@@ -1,4 +1,4 @@
-import { UploadSimpleIcon } from '@phosphor-icons/react';
+import { PlusIcon } from '@phosphor-icons/react';
 import { findBridge } from '../../../bridge/page';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
@@ -53,7 +53,7 @@ export function ImageUploadButton({
     }
   };
   return (
-    <Button icon={<UploadSimpleIcon size={16} />} onClick={upload}>
+    <Button icon={<PlusIcon size={16} />} onClick={upload}>
       {label}
     </Button>
   );

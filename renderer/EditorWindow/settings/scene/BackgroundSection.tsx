@@ -1,4 +1,4 @@
-import { PlusIcon, UploadSimpleIcon } from '@phosphor-icons/react';
+import { PlusIcon } from '@phosphor-icons/react';
 import { type ReactNode, useState } from 'react';
 import { findBridge } from '../../../../bridge/page';
 import { useI18n } from '../../../locales/i18n';
@@ -154,7 +154,7 @@ function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
   return (
     <>
       <WallpaperChoice wallpapers={wallpapers} kind="video" />
-      <Button icon={<UploadSimpleIcon size={16} />} onClick={handleBackgroundVideoImport}>
+      <Button icon={<PlusIcon size={16} />} onClick={handleBackgroundVideoImport}>
         {t('settings.background.uploadCustomVideo')}
       </Button>
     </>

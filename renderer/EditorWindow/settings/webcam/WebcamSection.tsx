@@ -1,4 +1,4 @@
-import { TrashIcon, UploadSimpleIcon } from '@phosphor-icons/react';
+import { PlusIcon, TrashIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import { getFileName } from '../../../project/fileNames';
@@ -168,7 +168,7 @@ function Footage() {
         {sourcePath ? getFileName(sourcePath) : t('settings.effects.webcamFootageDescription')}
       </p>
       <div className="flex flex-wrap gap-2 *:grow">
-        <Button icon={<UploadSimpleIcon size={16} />} onClick={handleUploadWebcam}>
+        <Button icon={<PlusIcon size={16} />} onClick={handleUploadWebcam}>
           {sourcePath
             ? t('settings.effects.replaceWebcamFootage')
             : t('settings.effects.uploadWebcamFootage')}
