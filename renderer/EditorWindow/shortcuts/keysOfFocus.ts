@@ -22,6 +22,9 @@ const ALL: readonly KeyKind[] = ['history', ...TYPED];
  * Who gets a key is decided here and nowhere else: these keys stay with what has the focus, and the editor
  * gets all others. The first line that fits counts. Who has pressed a control with the mouse goes on with
  * the timeline; who came there with Tab uses the control.
+ *
+ * Escape always stays: it ends what was begun last, which is a drag, then a menu or dialog, then the typing
+ * in a field.
  */
 const KEPT: readonly { by: string; keys: readonly KeyKind[]; afterTab?: readonly KeyKind[] }[] = [
   // Beside the page lies the application's menu.

@@ -62,46 +62,29 @@ const KEYS: readonly KeyboardEventInit[] = [
   { key: 'Escape' },
 ];
 
-/** Who gets the keys above: the edit or the timeline (#), or what has the focus (-). */
-const afterPress = `
-nothing     #### #### ---
-button      #### #### ---
-switch      #### #### ---
-choice      #### #### ---
-list        #### #### ---
-slider      ###- -### ---
-volume      ###- -### ---
-grip        ###- -### ---
-scrolled    #### #### ---
-timeline    #### #### #--
-playhead    #### #### #--
-field       ---- ---- ---
-new text    #--- ---- ---
-in popover  #--- ---- ---
-panel       #--- ---- ---
-entry       #--- ---- ---
-in dialog   ---- ---- ---
-menu bar    ---- ---- ---`;
-
-const afterTab = `
-nothing     #### #### ---
-button      ##-- ---- ---
-switch      ##-- ---- ---
-choice      ##-- ---- ---
-list        #--- ---- ---
-slider      ###- ---- ---
-volume      ###- ---- ---
-grip        ###- ---- ---
-scrolled    ###- ---- ---
-timeline    #### #### #--
-playhead    #### #### #--
-field       ---- ---- ---
-new text    #--- ---- ---
-in popover  #--- ---- ---
-panel       #--- ---- ---
-entry       #--- ---- ---
-in dialog   ---- ---- ---
-menu bar    ---- ---- ---`;
+/**
+ * Who gets the keys above: the edit or the timeline (#), or what has the focus (-). First where the focus was
+ * brought with the mouse, then with Tab.
+ */
+const OWNERS = `
+nothing     #### #### ---   #### #### ---
+button      #### #### ---   ##-- ---- ---
+switch      #### #### ---   ##-- ---- ---
+choice      #### #### ---   ##-- ---- ---
+list        #### #### ---   #--- ---- ---
+slider      ###- -### ---   ###- ---- ---
+volume      ###- -### ---   ###- ---- ---
+grip        ###- -### ---   ###- ---- ---
+scrolled    #### #### ---   ###- ---- ---
+timeline    #### #### #--   #### #### #--
+playhead    #### #### #--   #### #### #--
+field       ---- ---- ---   ---- ---- ---
+new text    #--- ---- ---   #--- ---- ---
+in popover  #--- ---- ---   #--- ---- ---
+panel       #--- ---- ---   #--- ---- ---
+entry       #--- ---- ---   #--- ---- ---
+in dialog   ---- ---- ---   ---- ---- ---
+menu bar    ---- ---- ---   ---- ---- ---`;
 
 const done: string[] = [];
 const root = createRoot(document.body.appendChild(document.createElement('div')));
@@ -151,22 +134,24 @@ function press(target: Element, init: KeyboardEventInit) {
   return done[0];
 }
 
-test.each([
-  ['pressed with the mouse', 'pointerdown', afterPress],
-  ['reached with Tab', 'Tab', afterTab],
-])('who gets each key where the focus was %s', (_, way, table) => {
+test('each key goes to what has the focus, to the timeline or to the edit', () => {
   listen();
-  const findOwner = (place: Element, key: KeyboardEventInit) => {
-    if (way === 'Tab') press(document.body, { key: way });
-    else document.body.dispatchEvent(new Event(way, { bubbles: true }));
-    return press(place, key) ? '#' : '-';
-  };
-  const found = table.split('\n').map((line) => {
-    const name = line.slice(0, 12);
-    const owners = KEYS.map((key) => name.trim() && findOwner(find(name.trim()), key)).join('');
-    return `${name}${owners.replace(/(.{4})(.{4})/, '$1 $2 ')}`;
-  });
-  expect(found.join('\n')).toBe(table);
+  const ways = [
+    () => document.body.dispatchEvent(new Event('pointerdown', { bubbles: true })),
+    () => press(document.body, { key: 'Tab' }),
+  ];
+  const listOwners = (place: Element, come: () => unknown) =>
+    KEYS.map((key) => {
+      come();
+      return press(place, key) ? '#' : '-';
+    })
+      .join('')
+      .replace(/(.{4})(.{4})/, '$1 $2 ');
+  const found = OWNERS.trim()
+    .split('\n')
+    .map((line) => line.slice(0, 12))
+    .map((name) => name + ways.map((come) => listOwners(find(name.trim()), come)).join('   '));
+  expect(`\n${found.join('\n')}`).toBe(OWNERS);
 });
 
 test.each([
