@@ -31,15 +31,15 @@ export function continueRegionNumbers(
   numbers: RegionNumbers,
   regions: Pick<TimelineValues, KindList | 'cutOffRegions'>,
 ): void {
-  // What was cut off may return under its name.
+  // What was cut off may return, with its name and its layer.
   const cutOff: Partial<Record<KindList, Region[]>> = regions.cutOffRegions;
   for (const name of REGION_KIND_NAMES) {
     const { counter, list } = REGION_KINDS[name];
     const taken = [...regions[list], ...(cutOff[list] ?? [])].map(({ id }) => id);
     if (counter) numbers[counter].current = nextRegionIdNumber(name, taken);
   }
-  numbers.nextAnnotationZIndexRef.current = regions.annotationRegions.reduce(
-    (zIndex, region) => Math.max(zIndex, region.zIndex + 1),
-    1,
-  );
+  numbers.nextAnnotationZIndexRef.current = [
+    ...regions.annotationRegions,
+    ...regions.cutOffRegions.annotationRegions,
+  ].reduce((zIndex, region) => Math.max(zIndex, region.zIndex + 1), 1);
 }
