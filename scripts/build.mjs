@@ -90,7 +90,7 @@ async function buildPages() {
   // A test run names itself there, and the pages would get React's slow version for development.
   env.NODE_ENV = 'production';
   const { build } = await import('vite');
-  await build({ configFile: join(projectRoot, 'vite.config.ts'), logLevel: 'warn' });
+  await build({ configFile: join(projectRoot, 'vite.config.ts'), logLevel: 'error' });
 }
 
 export async function buildStale({ force = false } = {}) {

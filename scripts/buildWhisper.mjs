@@ -13,7 +13,7 @@ import {
 } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { npmEnvironment } from './fittingNode.mjs';
+import { npmEnvironment, requireNetwork } from './fittingNode.mjs';
 import {
   installPrograms,
   projectRoot,
@@ -67,6 +67,7 @@ async function fetchSources(folder) {
 
 await runScript(async () => {
   requireOwnCheckout('npm run build:whisper');
+  requireNetwork();
   installPrograms({ cmake: ['cmake'], 'g++': ['g++', 'clang++'], make: ['make', 'ninja'] });
   const folder = mkdtempSync(join(tmpdir(), 'quillary-whisper-'));
   process.once('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));

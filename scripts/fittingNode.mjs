@@ -11,6 +11,24 @@ export function isFittingNode(version) {
 /** npm would run the compiled code that it finds where every user of the machine may put some. */
 export const npmEnvironment = { ...process.env, NODE_DISABLE_COMPILE_CACHE: '1' };
 
+/** Something the person at the keyboard has to do. */
+export class SetupError extends Error {}
+
+/**
+ * To be called before anything is fetched. Where nobody answers, npm and apt-get go on trying for minutes
+ * and say nothing meanwhile.
+ */
+export function requireNetwork() {
+  const quickly = ['--fetch-retries=1', '--fetch-retry-mintimeout=1000'];
+  const options = { encoding: 'utf8', env: npmEnvironment, timeout: 30_000 };
+  const { stderr } = spawnSync('npm', ['ping', ...quickly], options);
+  // A slow network has other complaints, or none.
+  if (!stderr?.includes('EAI_AGAIN')) return;
+  throw new SetupError(
+    `The packages Quillary needs can’t be fetched: this computer seems to be offline.\n\n${stderr.trim()}`,
+  );
+}
+
 /** Fetches ready programs with the npm that came with the Node.js that is too old. */
 function fetchNode(folder) {
   const programs = join(folder, 'node_modules/.bin');
@@ -18,6 +36,7 @@ function fetchNode(folder) {
   if (isThere()) return programs;
   const { node } = process.versions;
   console.log(`Fetching Node.js 22 for Quillary alone, as it can’t be built with ${node} …`);
+  requireNetwork();
   // With an npm of its own: the old one leaves out packages that the old Node.js can't run.
   const args = ['install', '--prefix', folder, '--no-save', '--no-audit', '--no-fund'];
   spawnSync('npm', [...args, '--loglevel=error', 'node@22', 'npm@10'], {

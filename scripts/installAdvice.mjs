@@ -1,7 +1,11 @@
+/** What Debian recommends beside these packages are hundreds more, a printer's among them. */
+const apt = 'apt-get install --no-install-recommends';
+
 /** How to install something, and what other distributions call Debian's packages. */
 const families = {
-  debian: { command: 'apt-get install', names: {} },
-  ubuntu: { command: 'apt-get install', names: { chromium: 'chromium-browser' } },
+  // The browser's sandbox is a package of its own, which some kernels need.
+  debian: { command: apt, names: { chromium: 'chromium chromium-sandbox' } },
+  ubuntu: { command: apt, names: { chromium: 'chromium-browser' } },
   fedora: {
     command: 'dnf install',
     names: {
@@ -61,7 +65,7 @@ function findFamily(osRelease) {
 /** What a system calls Debian's packages. `osRelease` is the text in which it says what it is. */
 export function translateNames(packages, osRelease) {
   const { names = {} } = findFamily(osRelease) ?? {};
-  return packages.map((name) => names[name] ?? name);
+  return packages.flatMap((name) => (names[name] ?? name).split(' '));
 }
 
 /** What to type so that Debian's packages of these names, or their like, are installed. */

@@ -4,9 +4,17 @@ import { spawnSync } from 'node:child_process';
 import { accessSync, constants, lstatSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { continueWithFittingNode, isFittingNode, npmEnvironment } from './fittingNode.mjs';
+import {
+  continueWithFittingNode,
+  isFittingNode,
+  npmEnvironment,
+  requireNetwork,
+  SetupError,
+} from './fittingNode.mjs';
 import { adviseInstall, translateNames } from './installAdvice.mjs';
 import { findRunningProgram } from './runningProgram.mjs';
+
+export { SetupError } from './fittingNode.mjs';
 
 export const projectRoot = fileURLToPath(new URL('..', import.meta.url));
 
@@ -38,6 +46,16 @@ const testPackages = {
   pulseaudio: ['pulseaudio'],
   xdotool: ['xdotool'],
   procps: ['ps'],
+};
+
+/**
+ * Without these, some languages in the menus and texts that users write are rows of boxes: by Debian
+ * package, the languages that show whether one like it is there. The last one is fontconfig's name for emoji.
+ */
+const fonts = {
+  'fonts-noto-cjk': ['zh-cn', 'ko'],
+  'fonts-noto-core': ['hi', 'bn', 'ta', 'th', 'ar', 'he'],
+  'fonts-noto-color-emoji': ['und-zsye'],
 };
 
 function isAllowed(path, access) {
@@ -96,32 +114,36 @@ function readIfThere(path) {
   }
 }
 
-function installPackages() {
-  const lock = readFileSync(join(projectRoot, 'package-lock.json'), 'utf8');
-  const stamp = join(projectRoot, 'node_modules/.installed-lock');
-  if (readIfThere(stamp) === lock) return;
+const readLock = () => readFileSync(join(projectRoot, 'package-lock.json'), 'utf8');
+const installedLock = join(projectRoot, 'node_modules/.installed-lock');
+
+function arePackagesInstalled() {
   // Packages that are linked from another checkout would be emptied there.
   const folder = lstatSync(join(projectRoot, 'node_modules'), { throwIfNoEntry: false });
-  if (folder?.isSymbolicLink()) return;
+  return folder?.isSymbolicLink() || readIfThere(installedLock) === readLock();
+}
+
+function installPackages() {
   requireUnusedCheckout();
   console.log('Fetching the npm packages it is built from: about a minute …');
+  requireNetwork();
   // All of them bring their native parts along, so none needs a script of its own.
   runQuietly('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund'], {
     env: npmEnvironment,
   });
-  writeFileSync(stamp, lock);
+  writeFileSync(installedLock, readLock());
 }
 
 /** Empty for a system that doesn't say what it is. */
 const readOsRelease = () => readIfThere('/etc/os-release');
 
-const adviseHere = (names) => adviseInstall(names, readOsRelease(), isOnPath('sudo'));
-
-const mayInstall = () => process.getuid?.() === 0 && isOnPath('apt-get');
+const hasFont = (language) =>
+  spawnSync('fc-list', [`:lang=${language}`], { encoding: 'utf8' }).stdout?.trim();
 
 function install(debianNames) {
   const names = translateNames(debianNames, readOsRelease());
   console.log(`Installing ${names.join(', ')}: up to some minutes …`);
+  requireNetwork();
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   // Another installation may be running, as right after a machine's start.
   const patiently = ['-o', 'DPkg::Lock::Timeout=300'];
@@ -130,60 +152,30 @@ function install(debianNames) {
   runQuietly('apt-get', [...installing, ...names], { env });
 }
 
-/** For what the program can do without. */
-function tryToInstall(names) {
-  try {
-    if (mayInstall()) install(names);
-    return mayInstall();
-  } catch {
-    return false;
-  }
-}
-
-/** Installs what is missing when it may, else says what to install. */
-export function installPrograms(wanted) {
+/** Installs what is missing when it may, else says what to install: all at once. Fonts are only advised. */
+export function installPrograms(wanted, wantedFonts = {}) {
   if (process.platform !== 'linux') return;
-  const missing = Object.keys(wanted).filter((name) => !wanted[name].some(isOnPath));
+  const programs = Object.keys(wanted).filter((name) => !wanted[name].some(isOnPath));
+  const missingFonts = Object.keys(wantedFonts).filter((name) => !wantedFonts[name].every(hasFont));
+  const missing = [...programs, ...missingFonts];
   if (missing.length === 0) return;
-  if (!mayInstall()) {
-    throw new SetupError(`Some programs are missing: ${adviseHere(missing)}`);
+  try {
+    if (process.getuid?.() === 0 && isOnPath('apt-get')) return install(missing);
+    const what = programs.length > 0 ? 'Some programs' : 'Fonts for some languages and emoji';
+    const advice = adviseInstall(missing, readOsRelease(), isOnPath('sudo'));
+    throw new SetupError(`${what} are missing: ${advice}`);
+  } catch (error) {
+    if (programs.length > 0) throw error;
+    console.log(error.message);
   }
-  install(missing);
 }
-
-/**
- * Without these, texts that users write are rows of boxes: by Debian package, the languages that show
- * whether one like it is there. The last one is fontconfig's name for emoji.
- */
-const fonts = {
-  'fonts-noto-cjk': ['zh-cn', 'ko'],
-  'fonts-noto-core': ['hi', 'bn', 'ta', 'th', 'ar', 'he'],
-  'fonts-noto-color-emoji': ['und-zsye'],
-};
-
-/** Looks for them only once, as that takes time. */
-function installFonts() {
-  const stamp = join(projectRoot, 'node_modules/.fonts-looked-for');
-  const wanted = Object.keys(fonts).join('\n');
-  if (process.platform !== 'linux' || readIfThere(stamp) === wanted) return;
-  // Elsewhere it couldn't be noted that they were looked for.
-  if (!isOwnCheckout()) return;
-  const hasFont = (language) =>
-    spawnSync('fc-list', [`:lang=${language}`], { encoding: 'utf8' }).stdout?.trim();
-  const missing = Object.keys(fonts).filter((name) => !fonts[name].every(hasFont));
-  if (missing.length > 0 && !tryToInstall(missing)) {
-    console.log(`For emoji and texts in every script: ${adviseHere(missing)}`);
-  }
-  writeFileSync(stamp, wanted);
-}
-
-/** Something the person at the keyboard has to do. */
-export class SetupError extends Error {}
 
 export function ensureInstalled({ forTests = false } = {}) {
-  installPrograms(forTests ? { ...packages, ...testPackages } : packages);
-  installPackages();
-  if (!forTests) installFonts();
+  const areInstalled = arePackagesInstalled();
+  const programs = forTests ? { ...packages, ...testPackages } : packages;
+  // To look for fonts takes time, so it isn't done at every start.
+  installPrograms(programs, forTests || areInstalled ? {} : fonts);
+  if (!areInstalled) installPackages();
 }
 
 /** Runs a script's work; what its user has to do is told in plain lines, without a stack. */

@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import module from 'node:module';
 import { join } from 'node:path';
 import { buildStale } from './build.mjs';
@@ -6,11 +6,16 @@ import { ensureInstalled, projectRoot, runScript } from './setup.mjs';
 
 const { env } = process;
 
-// Without a language set, GTK's dialogs refuse texts with anything but plain letters.
-if (!/utf-?8/i.test(env.LC_ALL || env.LC_CTYPE || env.LANG || '')) {
-  delete env.LC_ALL;
-  env.LC_CTYPE = 'C.UTF-8';
+// With a locale that isn't installed, or without one, programs know plain letters only: GTK's dialogs refuse
+// all texts with others, and the browser all such files.
+const { stdout, stderr } = spawnSync('locale', ['charmap'], { encoding: 'utf8' });
+if (`${stdout}${stderr}` !== 'UTF-8\n') {
+  env.LANGUAGE ||= env.LC_ALL || env.LC_MESSAGES || env.LANG || '';
+  env.LC_ALL = 'C.UTF-8';
 }
+
+// Where parts of a graphics driver are missing, GTK 4 would paint its dialogs black.
+env.GSK_RENDERER ??= 'cairo';
 
 /** For someone who has started the program from a menu and sees no terminal. */
 async function showOnDesktop(message) {
@@ -33,6 +38,8 @@ await runScript(
     }
     ensureInstalled();
     await buildStale();
+    // What it notes for its developers would hide what it tells its user.
+    if (needsDisplay && env.QUILLARY_LOG !== '1') console.log = () => {};
     // Since Node.js 22: the next start needn't compile everything again. Without a name, Node.js keeps
     // the compiled code where every user of the machine may put some, and runs what it finds there.
     module.enableCompileCache?.(join(projectRoot, 'build/compiled'));

@@ -139,6 +139,12 @@ export async function start(shell: Shell): Promise<MainContext | null> {
   }
   buildApplicationMenu(context);
   await openFirstWindow(context);
-  whenFirstWindowShows(shell, tray.createTray);
+  whenFirstWindowShows(shell, () => {
+    tray.createTray();
+    // The one line for people; the logs are for developers, who ask for them.
+    if (!context.windows.findEditorWindow()) {
+      console.info('Quillary is ready: press the red button');
+    }
+  });
   return context;
 }

@@ -9,7 +9,7 @@ export async function openSignInUrl(
   url: string,
 ): Promise<void> {
   if (!app.isPackaged && env.QUILLARY_DEV_PRINT_LOGIN_URL === '1') {
-    console.log(`[quillary] sign-in URL: ${url}`);
+    console.info(`[quillary] sign-in URL: ${url}`);
   } else if (!app.isPackaged && env.QUILLARY_DEV_HEADLESS_LOGIN === '1') {
     await fetch(url).catch((error) => console.error('[quillary] headless login failed', error));
   } else {

@@ -28,14 +28,14 @@ function merge(base: Settings, over: Settings): Settings {
   return merged;
 }
 
-/** The languages that the user has chosen for the system, best first: "de_AT.UTF-8" is "de-AT". */
+/**
+ * The languages that the user has chosen for the system, best first: "de_AT.UTF-8" is "de-AT", and "C" is
+ * none.
+ */
 function readSystemLanguages(env: Environment): string[] {
   const chosen = env.LC_ALL || env.LC_MESSAGES || env.LANG || '';
-  const names = [...(env.LANGUAGE?.split(':') ?? []), chosen];
-  const isPlain = /^(C|POSIX)?(\.|$)/.test(chosen);
-  return isPlain
-    ? []
-    : names.flatMap((name) => /^[a-z]{2,3}(_[A-Z]{2})?/.exec(name)?.[0].replace('_', '-') ?? []);
+  const names = `${env.LANGUAGE ?? ''}:${chosen}`.split(':');
+  return names.flatMap((name) => /^[a-z]{2,3}(_[A-Z]{2})?/.exec(name)?.[0].replace('_', '-') ?? []);
 }
 
 /** Many systems have the browser in English only; pages would then take the user for English, too. */
