@@ -108,7 +108,10 @@ export interface ShellApp {
   quit(code?: number): void;
   /** Ends at once, without asking any window. */
   exit(code: number): void;
-  /** One lock per user-data folder; false when another instance holds it and was signalled. */
+  /**
+   * One lock per user-data folder; false when another instance holds it and was signalled. Rejects with an
+   * `OtherSessionError`.
+   */
   requestSingleInstanceLock(): Promise<boolean>;
   getFolder(name: FolderName): string;
   /** Only before the application is ready. */
@@ -160,6 +163,15 @@ export class NoDisplayError extends StartError {
       'No display to open windows on. Start Quillary from a desktop, or try it on a virtual one (package xvfb): xvfb-run -a npm start',
       { cause },
     );
+  }
+}
+
+/** The same user has started it on another desktop, where its windows stay. */
+export class OtherSessionError extends StartError {
+  override readonly name = 'OtherSessionError';
+
+  constructor() {
+    super('Quillary is running in another session. Quit it there first.');
   }
 }
 

@@ -5,6 +5,7 @@ import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
+import { eventually, Program } from './tools/program';
 
 const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
 
@@ -23,6 +24,7 @@ test.concurrent.for([
   ['without a desktop', { DISPLAY: '' }, 'xvfb-run'],
   ['on a desktop that is gone', { DISPLAY: ':987' }, 'xvfb-run'],
   ['without a browser', { PATH: '/nowhere' }, 'Install Chromium'],
+  ['without a place for temporary files', { TMPDIR: '/nowhere' }, '/nowhere'],
 ] as const)(
   'a start %s tells in one line what to do',
   async ([, missing, hint], { onTestFinished }) => {
@@ -62,3 +64,23 @@ test.concurrent.for([
     expect([status, stderr]).toEqual([1, expect.stringMatching(reason)]);
   },
 );
+
+test('a start from the terminal says when it is ready, and knows all letters in a language that isn’t installed', async ({
+  onTestFinished,
+}) => {
+  const script = fileURLToPath(new URL('../scripts/start.mjs', import.meta.url));
+  const program = await Program.start({ LANG: 'de_XX.UTF-8', LC_ALL: '' }, [script]);
+  onTestFinished(() => program.stop());
+  const film = join(program.home, 'Möbel.mp4');
+  await writeFile(film, 'film');
+  const page = await program.openPage('hud-overlay');
+  const protocol = await page.context().newCDPSession(page);
+  const { result } = await protocol.send('Runtime.evaluate', {
+    expression: `globalThis.chooser = Object.assign(document.createElement('input'), { type: 'file' })`,
+  });
+  await protocol.send('DOM.setFileInputFiles', { files: [film], objectId: result.objectId! });
+  expect(await page.evaluate('chooser.files[0]?.name')).toBe('Möbel.mp4');
+  expect(await page.evaluate('navigator.language')).toBe('de-XX');
+  await eventually('the word', () => program.output);
+  expect(program.output).toBe('Quillary is ready: press the red button\n');
+});

@@ -34,11 +34,12 @@ test.each([
   chmodSync(runtime, mode);
   const folder = join(makeFolder(), 'a'.repeat(100), 'data');
   const onSecond = vi.fn();
-  const take = (path: string, onSecondInstance = vi.fn()) =>
-    takeInstanceLock(path, { XDG_RUNTIME_DIR: runtime }, { ...running, onSecondInstance });
+  const take = (path: string, onSecondInstance = vi.fn(), DISPLAY = ':0') =>
+    takeInstanceLock(path, { XDG_RUNTIME_DIR: runtime, DISPLAY }, { ...running, onSecondInstance });
   expect(await take(folder, onSecond)).toBe(true);
-  expect(await take(`${folder}/../data`)).toBe(false);
+  expect(await take(`${folder}/../data`, vi.fn(), ':0.0')).toBe(false);
   await vi.waitFor(() => expect(onSecond).toHaveBeenCalledTimes(1));
+  await expect(take(folder, vi.fn(), ':1')).rejects.toThrow('another session');
   expect(await take(join(folder, 'other'))).toBe(true);
   expect(readdirSync(mode === 0o700 ? runtime : folder)).toContainEqual(
     expect.stringMatching(/^quillary-\w{32}$/),
@@ -104,7 +105,7 @@ test('the browser’s profile keeps what the browser wrote, and a broken one is 
     intl: { accept_languages: 'de,fr,de-AT' },
   });
   writeFileSync(file, '{"profile":');
-  await prepareProfile(folder, { LANG: 'C.UTF-8', LANGUAGE: 'de' });
+  await prepareProfile(folder, { LANG: 'C.UTF-8' });
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ translate: { enabled: false } });
   expect(readFileSync(file, 'utf8')).not.toContain('accept_languages');
 });

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmdirSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Environment, FolderName } from '../../index';
+import { type Environment, type FolderName, StartError } from '../../index';
 
 /** "XDG_DOWNLOAD_DIR="$HOME/Downloads"" and the like, as the desktop writes them. */
 export function parseUserFolders(text: string, home: string): Map<string, string> {
@@ -12,6 +12,19 @@ export function parseUserFolders(text: string, home: string): Map<string, string
       path!.replace(/\\(.)/g, '$1').replace(/^\$HOME(?=\/|$)/, home),
     ]),
   );
+}
+
+/** The browser doesn't start without it, and would give a wrong reason. */
+function findTemporaryFolder(): string {
+  const folder = tmpdir();
+  try {
+    rmdirSync(mkdtempSync(join(folder, 'quillary-')));
+    return folder;
+  } catch {
+    throw new StartError(
+      `Quillary can’t write to the folder for temporary files, ${folder}. TMPDIR can name another one.`,
+    );
+  }
 }
 
 export function findFolders(
@@ -30,7 +43,7 @@ export function findFolders(
   return {
     appData,
     userData: join(appData, name),
-    temp: tmpdir(),
+    temp: findTemporaryFolder(),
     lastingTemp: env.TMPDIR || '/var/tmp',
     downloads: userFolders.get('DOWNLOAD') ?? join(home, 'Downloads'),
     documents: userFolders.get('DOCUMENTS') ?? join(home, 'Documents'),

@@ -5,7 +5,7 @@ import { link, mkdir, open, realpath, rename, rm, stat } from 'node:fs/promises'
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Environment } from '../../index';
+import { type Environment, OtherSessionError } from '../../index';
 
 /** Time for another start that finds the same left-over lock to take it too. */
 const settleMs = 100;
@@ -19,33 +19,37 @@ async function findRuntimeFolder({ XDG_RUNTIME_DIR }: Environment): Promise<stri
 }
 
 /**
- * Calls the instance that listens at this path; false when there is none. An instance that is about to
- * end doesn't answer. Its end closes the connection, and then this is false, too.
+ * Calls the instance that listens at this path, which answers where it runs; null when there is none. An
+ * instance that is about to end doesn't answer. Its end closes the connection, and then this is null, too.
  */
-function call(path: string): Promise<boolean> {
+function call(path: string): Promise<string | null> {
   return new Promise((resolve) => {
     const caller = connect(path);
-    caller.on('data', () => resolve(true));
-    caller.on('error', () => resolve(false));
-    caller.on('close', () => resolve(false));
+    caller.on('data', (answer) => resolve(String(answer)));
+    caller.on('error', () => resolve(null));
+    caller.on('close', () => resolve(null));
   });
 }
 
-/** Gives our socket the name that every instance looks for; false when it belongs to a live one. */
-async function claim(own: string, path: string): Promise<boolean> {
+/**
+ * Gives our socket the name that every instance looks for; null when that has worked, else the answer of the
+ * live one to which the name belongs.
+ */
+async function claim(own: string, path: string): Promise<string | null> {
   try {
     await link(own, path);
-    return true;
+    return null;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
   }
-  if (await call(path)) return false;
+  const first = await call(path);
+  if (first) return first;
   // It was left behind by a program that was killed, or that has just ended.
   const { ino } = await stat(own);
   await rename(own, path);
   await sleep(settleMs);
   const holder = await stat(path).catch(() => null);
-  return holder?.ino === ino || !(await call(path));
+  return holder?.ino === ino ? null : call(path);
 }
 
 interface FirstInstance {
@@ -71,16 +75,20 @@ export async function takeInstanceLock(
   // A socket's address holds 107 bytes, and the rest of a longer path would be cut off.
   const path = `/proc/self/fd/${opened.fd}/${name}`;
   const own = `${path}.${randomBytes(6).toString('hex')}`;
+  // The number of the X server, as the rest of its name may be written in several ways.
+  const session = `running on ${/:\d+/.exec(env.DISPLAY ?? '')}`;
   const server = createServer((caller) => {
     caller.on('error', () => {});
     if (isEnding()) return;
-    caller.end('running');
+    caller.end(session);
     onSecondInstance();
   });
   server.unref();
+  let first: string | null;
   try {
     await once(server.listen(own), 'listening');
-    if (await claim(own, path)) {
+    first = await claim(own, path);
+    if (!first) {
       process.once('exit', () => rmSync(join(place, name), { force: true }));
       return true;
     }
@@ -93,5 +101,6 @@ export async function takeInstanceLock(
     await opened.close();
   }
   server.close();
+  if (first !== session) throw new OtherSessionError();
   return false;
 }

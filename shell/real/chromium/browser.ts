@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { type Environment, type Size, StartError } from '../../index';
+import { type Environment, OtherSessionError, type Size, StartError } from '../../index';
 import { Protocol } from './protocol';
 import { type BrowserSettings, browserArguments, commonArguments } from './switches';
 
@@ -60,7 +60,7 @@ export class Browser {
         browser.kill();
         if (performance.now() - startedAt > heldLimitMs) {
           const other = await findOtherInstance(settings.profileFolder, browser.pid);
-          if (other) throw new StartError(other, { cause: error });
+          if (other) throw other;
           const said = browser.lastWords.trim().split('\n').at(-1);
           throw new StartError(`${program} doesn’t start. ${said}`, { cause: error });
         }
@@ -137,18 +137,19 @@ export class Browser {
 }
 
 /**
- * Tells of an instance that holds the profile although nothing kept this one from starting, as instances
- * only find each other within a session of the desktop.
+ * Tells of an instance that holds the profile although nothing kept this one from starting: it has another
+ * runtime folder, or runs on another computer.
  */
-async function findOtherInstance(profileFolder: string, ownPid: number): Promise<string | null> {
+async function findOtherInstance(profileFolder: string, ownPid: number) {
   const lock = join(profileFolder, 'SingletonLock');
   const [, computer, pid] = /^(.+)-(\d+)$/.exec(await readlink(lock).catch(() => '')) ?? [];
   if (!pid || Number(pid) === ownPid) return null;
   if (computer !== hostname()) {
-    return `Quillary is running on “${computer}” with the same home folder. Quit it there first. If it isn’t running there, delete ${lock}`;
+    return new StartError(
+      `Quillary is running on “${computer}” with the same home folder. Quit it there first. If it isn’t running there, delete ${lock}`,
+    );
   }
-  const isRunning = existsSync(`/proc/${pid}`);
-  return isRunning ? 'Quillary is running in another session. Quit it there first.' : null;
+  return existsSync(`/proc/${pid}`) ? new OtherSessionError() : null;
 }
 
 async function handOver(socketLink: string, args: string[]): Promise<void> {
