@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -148,6 +148,34 @@ test('a file dialog stays above its window, and takes the keys only from who wai
   await eventually('the keyboard for the other', () => mail.isFocused());
   expect(await ask('Unexpected', true)).toEqual({ hasKeys: false, parent: Number(id) });
   expect(mail.isFocused()).toBe(true);
+});
+
+test('a dialog that can’t tell to which window it belongs opens in the middle of it', async () => {
+  const programs = await mkdtemp(join(folder, 'programs-'));
+  const { PATH } = process.env;
+  const withoutParent = `#!/bin/sh
+    for argument; do
+      shift
+      case $argument in --attach=*) ;; *) set -- "$@" "$argument" ;; esac
+    done
+    PATH='${PATH}' exec zenity "$@"`;
+  await writeFile(join(programs, 'zenity'), withoutParent, { mode: 0o755 });
+  process.env.PATH = `${programs}:${PATH}`;
+  onTestFinished(() => void Object.assign(process.env, { PATH }));
+  const parent = await openWindow('/');
+  parent.show();
+  await eventually('the window', () => desktopWindows()[0]);
+  const question = { kind: 'info' as const, title: 'Lost', message: 'Where?', buttons: ['Here'] };
+  const answer = shell.dialogs.showMessageBox({ ...question, parent });
+  const find = () => desktopWindows().find(({ title }) => title === question.title);
+  const dialog = await eventually('the dialog in the middle', () => {
+    const { x, y, width, height } = find()!;
+    const [right, down] = [x + width / 2 - bounds.x, y + height / 2 - bounds.y];
+    const isInMiddle = Math.abs(right - 250) < 40 && Math.abs(down - 150) < 40;
+    return isInMiddle ? find() : null;
+  });
+  execFileSync('wmctrl', ['-i', '-c', dialog.id]);
+  expect(await answer).toBe(0);
 });
 
 test('a transparent window is cut to the parts that its page names', async () => {

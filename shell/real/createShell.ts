@@ -187,7 +187,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       env,
       getNativeId: ({ id }) => windows.get(id)?.nativeId ?? null,
       activateWindowOf: (pid, activation) =>
-        x11 ? activateWindowOf(x11, pid, activation) : () => {},
+        x11 ? activateWindowOf(x11, screens, pid, activation) : () => {},
     }),
     menu: createMenu(channels, windows, () => app.quit()),
     tray: createTray(name, env),

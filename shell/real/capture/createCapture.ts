@@ -1,18 +1,11 @@
-import type {
-  Environment,
-  Rect,
-  ShellCapture,
-  ShellChannels,
-  ShellWindow,
-  Size,
-} from '../../index';
+import type { Environment, ShellCapture, ShellChannels, ShellWindow } from '../../index';
 import { SourceGoneError } from '../../page/captureRefusals';
 import { layerChannels } from '../../page/layerChannels';
 import type { DesktopStreamRequest, PreparedCapture } from '../../page/openDesktopStream';
 import { isWayland } from '../isWayland';
 import type { X11Connection } from '../x11/connection';
 import type { Monitor } from '../x11/screens';
-import { readShadow, withoutShadow } from '../x11/windowShadow';
+import { findWindow } from '../x11/windowShadow';
 import { checkPortal } from './checkPortal';
 import type { CaptureFilter } from './filter/captureFilter';
 import type { CaptureTarget } from './filter/captureView';
@@ -57,19 +50,6 @@ async function findTarget(
       : monitors.find(({ display }) => String(display.id) === id);
   if (!monitor) throw new SourceGoneError();
   return { kind: 'monitor', id: monitor.display.id };
-}
-
-async function findWindow(x11: X11Connection, id: number): Promise<Rect | null> {
-  try {
-    const [{ destX: x, destY: y }, { width, height }, shadow] = await Promise.all([
-      x11.ask<{ destX: number; destY: number }>('TranslateCoordinates', id, x11.root, 0, 0),
-      x11.ask<Size>('GetGeometry', id),
-      readShadow(x11, id),
-    ]);
-    return withoutShadow({ x, y, width, height }, shadow);
-  } catch {
-    return null;
-  }
 }
 
 /** The browser's frames go by the system's monotonic clock, and so does this process. */

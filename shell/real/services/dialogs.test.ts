@@ -46,6 +46,12 @@ test.each([
   expect(await readFile(join(folder, 'asked'), 'utf8')).toContain('Replace &lt;intro&gt; &amp; go');
 });
 
+test('a dialog that fails gives no answer', async () => {
+  const { showMessageBox, openFile } = await withAnswer('', 255);
+  await expect(showMessageBox(question)).rejects.toThrow('failed');
+  await expect(openFile({ title: 'Open', parent: null })).rejects.toThrow('failed');
+});
+
 test('a file dialog answers the path as it is, and null when it was dismissed', async () => {
   const filters = [{ name: 'Video', extensions: ['mp4'] }];
   const options = { title: 'Open', filters, parent: null };

@@ -56,6 +56,9 @@ const missingDialogs = () => new MissingProgramError('zenity', 'Install the pack
 /** What a launcher answers for a program that isn't there. */
 const notFoundCode = 127;
 
+/** "OK" and every other answer; all else is a failure. */
+const answerCodes = [0, 1];
+
 /**
  * Starts a dialog that ends with this program, also when this one is killed: nobody would be there to
  * take the answer.
@@ -66,7 +69,7 @@ async function startDialog(args: string[], env: Environment) {
     const [program = '', ...rest] = [...launcher, 'zenity', ...args];
     const dialog = spawn(program, rest, {
       env: { ...process.env, ...env },
-      stdio: ['ignore', 'pipe', 'ignore'],
+      stdio: ['ignore', 'pipe', 'pipe'],
     });
     try {
       await once(dialog, 'spawn');
@@ -91,8 +94,14 @@ export function createDialogs({ env, getNativeId, activateWindowOf }: DialogPart
     const endWithProgram = () => dialog.kill();
     process.once('exit', endWithProgram);
     try {
-      const [[code], output] = await Promise.all([once(dialog, 'close'), text(dialog.stdout)]);
+      const [[code], output, complaint] = await Promise.all([
+        once(dialog, 'close'),
+        text(dialog.stdout),
+        text(dialog.stderr),
+      ]);
       if (code === notFoundCode) throw missingDialogs();
+      if (!answerCodes.includes(code))
+        throw new Error(`The dialog has failed: ${complaint.trim()}`);
       return { isConfirmed: code === 0, answer: output.replace(/\n$/, '') };
     } finally {
       stopActivating();

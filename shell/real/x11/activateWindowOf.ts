@@ -1,5 +1,8 @@
 import type { Unsubscribe } from '../../index';
+import { moveInside } from '../../moveInside';
 import type { X11Connection } from './connection';
+import { scaleRect, type X11Screens } from './screens';
+import { findWindow } from './windowShadow';
 
 export interface Activation {
   /** The window of ours that it stays above. */
@@ -37,6 +40,20 @@ async function leaveKeysWith(x11: X11Connection, owner: number, newWindow: numbe
   await giveBack();
 }
 
+/** Puts a window into the middle of another one, as far as it stays on the screen there. */
+async function centre(x11: X11Connection, screens: X11Screens, window: number, parent: number) {
+  const [own, around] = await Promise.all([findWindow(x11, window), findWindow(x11, parent)]);
+  if (!own || !around) return;
+  const { workArea, scaleFactor } = screens.matching(scaleRect(around, 1 / screens.scaleFactor));
+  const middle = {
+    ...own,
+    x: Math.round(around.x + (around.width - own.width) / 2),
+    y: Math.round(around.y + (around.height - own.height) / 2),
+  };
+  const { x, y } = moveInside(middle, scaleRect(workArea, scaleFactor));
+  x11.tell('ConfigureWindow', window, { x, y });
+}
+
 /**
  * Brings the first window of another program to the front once it is there, and keeps it above one of
  * ours. Some desktops would leave it behind the active one, since it wasn't that program that the user
@@ -44,6 +61,7 @@ async function leaveKeysWith(x11: X11Connection, owner: number, newWindow: numbe
  */
 export function activateWindowOf(
   x11: X11Connection,
+  screens: X11Screens,
   pid: number,
   { parent, isUnexpected }: Activation,
 ): Unsubscribe {
@@ -57,7 +75,12 @@ export function activateWindowOf(
       const [owner] = await x11.getNumbers(window, '_NET_WM_PID').catch(() => []);
       if (owner !== pid) continue;
       stopListening();
-      if (parent !== null) x11.setNumbers(window, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]);
+      const [belongsTo] = await x11.getNumbers(window, 'WM_TRANSIENT_FOR');
+      if (parent !== null && belongsTo !== parent) {
+        // Programs with GTK 4 can't tell to which window they belong, so they lie anywhere.
+        x11.setNumbers(window, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]);
+        await centre(x11, screens, window, parent);
+      }
       const active = await activeBefore;
       const isElsewhere = active !== 0 && active !== parent;
       if (isUnexpected && isElsewhere) await leaveKeysWith(x11, active, window);
