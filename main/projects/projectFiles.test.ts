@@ -411,7 +411,7 @@ test('names that differ in case alone are one project where they are one file', 
 
 test.each([
   ['a/b:c?.quillary', 'abc'],
-  ['.profile, 08:15', 'profile, 08.15'],
+  ['.profile, 7/8, 08:15', 'profile, 7-8, 08.15'],
   [' one \n two. . ', 'one two'],
   ['Film.QUILLARY', 'Film'],
   ['bell\u0007', 'bell'],

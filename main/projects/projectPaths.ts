@@ -26,8 +26,9 @@ export function sanitizeProjectName(name: unknown): string | null {
   const cleaned = name
     .trim()
     .replace(/\.quillary$/i, '')
-    // A time stays readable.
-    .replace(/(\d):(?=\d)/g, '$1.')
+    // Times and dates stay readable.
+    .replace(/(?<=\d):(?=\d)/g, '.')
+    .replace(/(?<=\d)\/(?=\d)/g, '-')
     .replace(/[<>:"/\\|?*]/g, '')
     // Runs of white space first: a line break separates words, other control characters don't.
     .replace(/\s+/g, ' ')
