@@ -177,6 +177,15 @@ test('a script belongs to the edit that was sent, whatever has been changed or o
   expect(messages).toEqual([]);
 });
 
+test('the service isn’t told what the recorded window was called', async () => {
+  const { voiceover, service, open, editor } = await openEditor();
+  await open('/v/recording-1798877700000.mp4');
+  editor.stores.project.setState({ windowTitle: 'My salary' });
+  await voiceover.createScript();
+  const projectName = expect.stringMatching(/^Recording, \d+ January, /);
+  expect(service.uploadForAi).toHaveBeenCalledWith(expect.objectContaining({ projectName }));
+});
+
 test('a voiceover mutes the recorded voice, and gives back just what it has muted', async () => {
   const { voiceover, muted, timeline, renderAiProxy, state, messages } = await openEditor(linked);
   await voiceover.generateVoiceover({ replaceOriginalVoice: true });

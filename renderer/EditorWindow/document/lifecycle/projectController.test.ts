@@ -105,10 +105,11 @@ describe('the first document', () => {
     });
   });
 
-  test('is else the recording session, with its webcam', async () => {
-    const { stores } = await start((main) => {
+  test('is else the recording session, with its webcam and the name of its window', async () => {
+    const { stores, controller } = await start((main) => {
       main.current.session = {
-        videoPath: '/v/new.mp4',
+        videoPath: '/v/recording-1798877700000.mp4',
+        windowTitle: 'Postcard',
         webcamPath: '/v/cam.webm',
         timeOffsetMs: 40,
         hideOverlayCursorByDefault: true,
@@ -125,8 +126,9 @@ describe('the first document', () => {
     expect(stores.appearance.getState()).toMatchObject({ cropRegion });
     expect(stores.ui.getState()).toMatchObject({ sessionShowCursorOverride: false });
     expect(stores.automaticEdits.pendingFreshRecordingAutoZoomPathRef.current).toBe(
-      'media:/v/new.mp4',
+      'media:/v/recording-1798877700000.mp4',
     );
+    expect(controller.status.projectDisplayName).toMatch(/^Postcard, \d+ January, /);
   });
 
   test('is else none, and the editor says so until one is opened', async () => {
