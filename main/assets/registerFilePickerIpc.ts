@@ -84,13 +84,13 @@ function registerSimplePickers(
     return pick(sender, 'image', title, { name, extensions: [...extensions] });
   });
   ipc.handle('open-whisper-executable-picker', (sender) =>
-    pickTool(sender, 'Whisper executable', say('Select Whisper Executable'), {
-      name: say('Executables'),
+    pickTool(sender, 'Whisper executable', say('Choose Speech Program'), {
+      name: say('Programs'),
       extensions: programExtensions(shell.platform),
     }),
   );
   ipc.handle('open-whisper-model-picker', (sender) =>
-    pickTool(sender, 'Whisper model', say('Select Whisper Model'), {
+    pickTool(sender, 'Whisper model', say('Choose Speech Model'), {
       name: 'Whisper Models',
       extensions: ['bin'],
     }),
