@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { X11Connection } from '../shell/real/x11/connection';
 import { openForFile } from './tools/openForFile';
@@ -32,6 +33,14 @@ async function findOnScreen(selector: string): Promise<[x: number, y: number]> {
 
 const isMenuOpen = () =>
   program.inPage<boolean>('hud-overlay', `document.body.innerText.includes('No delay')`);
+
+test('round the launch bar its window has the bar’s colour alone, as it is seen there while the bar changes', async () => {
+  const bar = await program.openPage('hud-overlay');
+  const place = (await bar.locator('[data-window-shape]').first().boundingBox())!;
+  const clip = { ...place, x: place.x - 60, y: place.y - 20, width: 58, height: 100 };
+  const { channels } = await sharp(await bar.screenshot({ clip })).stats();
+  expect(channels.map(({ min, max }) => max - min)).toEqual(channels.map(() => 0));
+});
 
 test('a menu of the launch bar opens above it, can be scrolled, and closes on a press anywhere else', async () => {
   // Until its page has said where its controls are, all of the window is seen.
