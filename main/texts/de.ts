@@ -204,6 +204,7 @@ export const de: Translation = {
   'Return to Quillary. You can close this tab.':
     'Gehen Sie zurück zu Quillary. Diesen Tab können Sie schließen.',
   'Sign-in failed': 'Die Anmeldung ist fehlgeschlagen',
+  'This sign-in is over': 'Diese Anmeldung ist schon beendet',
   'Return to Quillary and try again.':
     'Gehen Sie zurück zu Quillary und versuchen Sie es noch einmal.',
   'Processing is taking longer than expected.': 'Die Verarbeitung dauert länger als erwartet.',

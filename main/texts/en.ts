@@ -167,6 +167,7 @@ export const en = [
   "You're signed in",
   'Return to Quillary. You can close this tab.',
   'Sign-in failed',
+  'This sign-in is over',
   'Return to Quillary and try again.',
   'Processing is taking longer than expected.',
   'Script not found.',

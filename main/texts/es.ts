@@ -200,6 +200,7 @@ export const es: Translation = {
   "You're signed in": 'Sesión iniciada',
   'Return to Quillary. You can close this tab.': 'Vuelve a Quillary. Puedes cerrar esta pestaña.',
   'Sign-in failed': 'No se pudo iniciar sesión',
+  'This sign-in is over': 'Este inicio de sesión ya terminó',
   'Return to Quillary and try again.': 'Vuelve a Quillary e inténtalo de nuevo.',
   'Processing is taking longer than expected.':
     'El procesamiento está tardando más de lo previsto.',

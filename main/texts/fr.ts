@@ -203,6 +203,7 @@ export const fr: Translation = {
   'Return to Quillary. You can close this tab.':
     'Revenez à Quillary. Vous pouvez fermer cet onglet.',
   'Sign-in failed': 'La connexion a échoué',
+  'This sign-in is over': 'Cette connexion n’est plus en cours',
   'Return to Quillary and try again.': 'Revenez à Quillary et réessayez.',
   'Processing is taking longer than expected.': 'Le traitement prend plus de temps que prévu.',
   'Quillary’s answer can’t be read. Try again later.':

@@ -198,6 +198,7 @@ export const it: Translation = {
   "You're signed in": 'Accesso eseguito',
   'Return to Quillary. You can close this tab.': 'Torna a Quillary. Puoi chiudere questa scheda.',
   'Sign-in failed': 'Accesso non riuscito',
+  'This sign-in is over': 'Questo accesso non è più in corso',
   'Return to Quillary and try again.': 'Torna a Quillary e riprova.',
   'Processing is taking longer than expected.': 'L’elaborazione richiede più tempo del previsto.',
   'Quillary’s answer can’t be read. Try again later.':

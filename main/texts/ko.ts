@@ -197,6 +197,7 @@ export const ko: Translation = {
   "You're signed in": '로그인했습니다',
   'Return to Quillary. You can close this tab.': 'Quillary로 돌아가세요. 이 탭은 닫아도 됩니다.',
   'Sign-in failed': '로그인 실패',
+  'This sign-in is over': '이 로그인은 이미 종료되었습니다',
   'Return to Quillary and try again.': 'Quillary로 돌아가서 다시 시도하세요.',
   'Processing is taking longer than expected.': '처리가 예상보다 오래 걸리고 있습니다.',
   'Quillary’s answer can’t be read. Try again later.':

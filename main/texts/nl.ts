@@ -200,6 +200,7 @@ export const nl: Translation = {
   'Return to Quillary. You can close this tab.':
     'Ga terug naar Quillary. U kunt dit tabblad sluiten.',
   'Sign-in failed': 'Inloggen mislukt',
+  'This sign-in is over': 'Deze inlogpoging is al beëindigd',
   'Return to Quillary and try again.': 'Ga terug naar Quillary en probeer het opnieuw.',
   'Processing is taking longer than expected.': 'De verwerking duurt langer dan verwacht.',
   'Quillary’s answer can’t be read. Try again later.':

@@ -198,6 +198,7 @@ export const ptBR: Translation = {
   "You're signed in": 'Você entrou',
   'Return to Quillary. You can close this tab.': 'Volte ao Quillary. Você pode fechar esta aba.',
   'Sign-in failed': 'Não foi possível entrar',
+  'This sign-in is over': 'Este login já foi encerrado',
   'Return to Quillary and try again.': 'Volte ao Quillary e tente de novo.',
   'Processing is taking longer than expected.':
     'O processamento está demorando mais que o esperado.',

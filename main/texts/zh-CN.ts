@@ -188,6 +188,7 @@ export const zhCN: Translation = {
   "You're signed in": '您已登录',
   'Return to Quillary. You can close this tab.': '请返回 Quillary。您可以关闭此标签页。',
   'Sign-in failed': '登录失败',
+  'This sign-in is over': '此次登录已结束',
   'Return to Quillary and try again.': '请返回 Quillary 并重试。',
   'Processing is taking longer than expected.': '处理时间比预期长。',
   'Quillary’s answer can’t be read. Try again later.': '无法读取 Quillary 的响应，请稍后重试。',

@@ -188,6 +188,7 @@ export const zhTW: Translation = {
   "You're signed in": '您已登入',
   'Return to Quillary. You can close this tab.': '請返回 Quillary。您可以關閉此分頁。',
   'Sign-in failed': '登入失敗',
+  'This sign-in is over': '此次登入已結束',
   'Return to Quillary and try again.': '請返回 Quillary 並再試一次。',
   'Processing is taking longer than expected.': '處理時間比預期長。',
   'Quillary’s answer can’t be read. Try again later.': '無法讀取 Quillary 的回應，請稍後再試。',

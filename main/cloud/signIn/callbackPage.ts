@@ -42,13 +42,15 @@ export const writeCallbackPage = () => `<!doctype html>
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(given),
   })
-    .then((reply) => reply.ok)
-    .catch(() => false)
-    .then((isDone) =>
-      isDone
-        ? show(${quote("You're signed in")}, ${quote('Return to Quillary. You can close this tab.')})
-        : show(${quote('Sign-in failed')}, ${quote('Return to Quillary and try again.')}),
-    );
+    .then(({ status }) => status, () => 0)
+    .then((status) => {
+      if (status === 204) {
+        show(${quote("You're signed in")}, ${quote('Return to Quillary. You can close this tab.')});
+        return;
+      }
+      const reason = status === 410 ? ${quote('This sign-in is over')} : ${quote('Sign-in failed')};
+      show(reason, ${quote('Return to Quillary and try again.')});
+    });
 </script>
 </body>
 </html>

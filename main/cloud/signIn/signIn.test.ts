@@ -1,4 +1,5 @@
-import { get } from 'node:http';
+import { once } from 'node:events';
+import { type AddressInfo, connect } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { sendOddRequests } from '../../../tests/tools/oddRequests';
 import { runAsStranger } from '../../../tests/tools/runAsStranger';
@@ -50,10 +51,21 @@ test.runIf(process.getuid?.() === 0)(
   async () => {
     const { callback, post, result } = await begin();
     const account = { state: 'right', auth_token: 'token', user_id: userId };
-    const request = { method: 'POST', headers: { 'Content-Type': 'application/json' } };
+    const port = Number(new URL(callback).port);
+    const browser = connect(port, '127.0.0.1');
+    onTestFinished(() => void browser.destroy());
+    await once(browser, 'connect');
+    // He takes the port of the user's browser, at another address of the same computer.
+    const { port: localPort } = browser.address() as AddressInfo;
+    const request = {
+      ...{ port, host: '127.0.0.1', localAddress: '127.0.0.5', localPort },
+      ...{ path: '/callback', method: 'POST', headers: { 'Content-Type': 'application/json' } },
+    };
     const answer = await runAsStranger(
-      `fetch('${callback}', ${JSON.stringify({ ...request, body: JSON.stringify(account) })})
-        .then(({ status }) => console.log(status))`,
+      `require('http').request(${JSON.stringify(request)}, ({ statusCode }) => {
+        console.log(statusCode);
+        process.exit();
+      }).end(${JSON.stringify(JSON.stringify(account))})`,
     );
     expect(answer.trim()).toBe('400');
     expect(await post({ ...account, auth_token: 'mine' })).toBe(204);
@@ -70,17 +82,17 @@ test.each([
   await expect(result).rejects.toThrow(message);
 });
 
-test('a sign-in that nobody finishes gives up its port, also when a browser holds on to it', async () => {
-  const { callback, result } = await begin({ timeoutMs: 50 });
-  const closed = new Promise((resolve) => {
-    get(callback, { headers: { connection: 'keep-alive' } }, (response) => {
-      response.socket.once('close', resolve);
-      response.resume();
-    });
-  });
-  await expect(result).rejects.toThrow('Sign-in timed out');
-  await closed;
-  await expect(fetch(callback)).rejects.toThrow();
+test('a sign-in that nobody finishes keeps its port, where a late account gets nowhere', async () => {
+  const late = await begin({ state: 'late', timeoutMs: 50 });
+  await expect(late.result).rejects.toThrow('Sign-in timed out');
+  const left = await begin({ state: 'left' });
+  left.cancel();
+  const { callback, post, result } = await begin();
+  const account = { auth_token: 'token', user_id: userId };
+  expect([await post({ state: 'late', ...account }), left.callback]).toEqual([410, callback]);
+  expect(await post({ state: 'left', ...account })).toBe(410);
+  expect(await post({ state: 'right', ...account })).toBe(204);
+  expect(await result).toMatchObject({ userId });
 });
 
 test('a newer sign-in or a cancel ends the one before, also while that one still starts', async () => {

@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { startLoopbackServer } from '../../../shell/loopbackServer';
+import { isOwnConnection } from '../../../shell/isOwnConnection';
+import { createLastingServer } from '../../servers/lastingServer';
 import { say, sayForService } from '../../texts/say';
 import type { SignInCredentials } from '../account/accountSession';
 import { isStructured } from '../errors';
 import { writeCallbackPage } from './callbackPage';
-import { isOwnConnection } from './isOwnConnection';
 
 /** One attempt to sign in, while the user is in the browser. */
 export interface LoopbackSignIn {
@@ -17,26 +17,19 @@ export interface LoopbackSignIn {
 
 const patienceMs = 10 * 60 * 1000;
 const longestBodyBytes = 64 * 1024;
-/** The browser still has to get its answer. */
-const closingDelayMs = 250;
+type Outcome = SignInCredentials | Error;
 
-type Callback =
-  | { kind: 'foreign' }
-  | { kind: 'refused'; reason: string }
-  | { kind: 'signed-in'; credentials: SignInCredentials };
+/** What ends each attempt of this run, by the state that its page has to know; null once it is over. */
+const attempts = new Map<string, ((outcome: Outcome) => void) | null>();
 
-/** What a page that knows the attempt's state says; any other page changes nothing. */
-function parseSignInCallback(body: unknown, state: string): Callback {
-  const read = (name: string) => {
-    const value = isStructured(body) ? body[name] : null;
-    return typeof value === 'string' ? value : '';
-  };
-  if (read('state') !== state) return { kind: 'foreign' };
-  const [reason, authToken, userId] = [read('error'), read('auth_token'), read('user_id')];
-  if (reason) return { kind: 'refused', reason };
-  if (!authToken || !userId) return { kind: 'refused', reason: 'missing_credentials' };
-  const credentials = { authToken, refreshToken: read('refresh_token'), userId };
-  return { kind: 'signed-in', credentials };
+function readOutcome(read: (name: string) => string): Outcome {
+  const [authToken, userId] = [read('auth_token'), read('user_id')];
+  const reason = read('error') || (authToken && userId ? '' : 'missing_credentials');
+  if (!reason) return { authToken, refreshToken: read('refresh_token'), userId };
+  const isByUser = reason === 'access_denied';
+  return new Error(
+    isByUser ? say('Sign-in was refused') : sayForService(`Sign-in failed: ${reason}`),
+  );
 }
 
 /** Null for a text that is longer than any real answer, and for anything that isn't JSON. */
@@ -56,66 +49,67 @@ async function readCallbackBody(request: IncomingMessage): Promise<unknown> {
   }
 }
 
+/** Answers the status of what a page hands over. Only one that knows an attempt's state changes anything. */
+async function takeCallback(request: IncomingMessage): Promise<number> {
+  if (!(await isOwnConnection(request.socket))) return 400;
+  const body = await readCallbackBody(request);
+  const read = (name: string) => {
+    const value = isStructured(body) ? body[name] : null;
+    return typeof value === 'string' ? value : '';
+  };
+  const end = attempts.get(read('state'));
+  if (!end) return end === null ? 410 : 400;
+  const outcome = readOutcome(read);
+  end(outcome);
+  return outcome instanceof Error ? 400 : 204;
+}
+
+async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  const { method, url = '', headers } = request;
+  if (url.split('?')[0] !== '/callback') {
+    response.writeHead(404).end();
+    return;
+  }
+  response.setHeader('Cache-Control', 'no-store').setHeader('Referrer-Policy', 'no-referrer');
+  if (method === 'GET') {
+    response.setHeader('Content-Type', 'text/html; charset=utf-8').end(writeCallbackPage());
+    return;
+  }
+  // Other websites can't send this type without asking, and are refused when they ask.
+  const isHandover = method === 'POST' && headers['content-type']?.startsWith('application/json');
+  response.writeHead(isHandover ? await takeCallback(request) : 405).end();
+}
+
+/**
+ * Keeps its port until the program ends. A tab whose sign-in was cancelled can still bring an account
+ * there, and once the port was free, any user of this computer could wait for it.
+ */
+const server = createLastingServer('Sign-in server', answer);
+
 /** Waits on this machine for the account that the website hands over. */
 export async function startLoopbackSignIn(
   studioUrl: string,
   { state = randomBytes(24).toString('base64url'), timeoutMs = patienceMs } = {},
 ): Promise<LoopbackSignIn> {
-  let resolve: (credentials: SignInCredentials) => void = () => {};
-  let reject: (error: Error) => void = () => {};
-  const result = new Promise<SignInCredentials>((...settle) => {
-    [resolve, reject] = settle;
+  const redirectUri = encodeURIComponent(`${await server.start()}/callback`);
+  let end: (outcome: Outcome) => void = () => {};
+  const result = new Promise<SignInCredentials>((resolve, reject) => {
+    end = (outcome) => {
+      attempts.set(state, null);
+      clearTimeout(timer);
+      if (outcome instanceof Error) reject(outcome);
+      else resolve(outcome);
+    };
   });
   // It may fail before anybody waits for it.
   result.catch(() => undefined);
+  const timer = setTimeout(() => end(new Error(say('Sign-in timed out'))), timeoutMs);
+  attempts.set(state, end);
 
-  async function takeCallback(request: IncomingMessage): Promise<number> {
-    if (!isOwnConnection(request.socket)) return 400;
-    const callback = parseSignInCallback(await readCallbackBody(request), state);
-    if (callback.kind === 'signed-in') end(() => resolve(callback.credentials));
-    if (callback.kind === 'refused') {
-      const isByUser = callback.reason === 'access_denied';
-      fail(
-        isByUser ? say('Sign-in was refused') : sayForService(`Sign-in failed: ${callback.reason}`),
-      );
-    }
-    return callback.kind === 'signed-in' ? 204 : 400;
-  }
-
-  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { method, url = '', headers } = request;
-    if (url.split('?')[0] !== '/callback') {
-      response.writeHead(404).end();
-      return;
-    }
-    response.setHeader('Cache-Control', 'no-store').setHeader('Referrer-Policy', 'no-referrer');
-    if (method === 'GET') {
-      response.setHeader('Content-Type', 'text/html; charset=utf-8').end(writeCallbackPage());
-      return;
-    }
-    // Other websites can't send this type without asking, and are refused when they ask.
-    const isHandover = method === 'POST' && headers['content-type']?.startsWith('application/json');
-    response.writeHead(isHandover ? await takeCallback(request) : 405).end();
-  }
-
-  const server = await startLoopbackServer('Sign-in server', { request: answer });
-
-  let hasEnded = false;
-  function end(settle: () => void) {
-    if (hasEnded) return;
-    hasEnded = true;
-    clearTimeout(timer);
-    setTimeout(server.close, closingDelayMs);
-    settle();
-  }
-  const fail = (message: string) => end(() => reject(new Error(message)));
-  const timer = setTimeout(() => fail(say('Sign-in timed out')), timeoutMs);
-
-  const redirectUri = encodeURIComponent(`http://127.0.0.1:${server.port}/callback`);
   const query = `redirect_uri=${redirectUri}&state=${encodeURIComponent(state)}&session_handoff=1`;
   return {
     loginUrl: `${studioUrl.replace(/\/+$/, '')}/desktop-login?${query}`,
     result,
-    cancel: () => fail('Sign-in cancelled'),
+    cancel: () => end(new Error('Sign-in cancelled')),
   };
 }
