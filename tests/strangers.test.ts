@@ -83,6 +83,37 @@ test('a page in another browser can neither read nor play what the editor plays'
   expect(outcome).toEqual(['refused', 'refused', 'refused']);
 });
 
+test('nothing that a project names is asked of another program on this computer', async () => {
+  const asked: (string | undefined)[] = [];
+  const other = createServer(({ url }, response) => {
+    asked.push(url);
+    response.end();
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void other.close());
+  await once(other, 'listening');
+  const picture = `http://127.0.0.1:${(other.address() as AddressInfo).port}/sea.png`;
+  const load = `new Promise((resolve) => {
+    const image = new Image();
+    image.onerror = resolve;
+    image.src = '${picture}';
+  })`;
+  await program.inPage('hud-overlay', load);
+  expect(asked).toEqual([]);
+});
+
+test.runIf(process.getuid?.() === 0)(
+  'connections of other users are dropped, also when they send nothing',
+  async () => {
+    const connectAndWait = `setTimeout(process.exit, 5000);
+    Promise.all(process.argv.slice(1).map((port) => new Promise((resolve) => {
+      require('net').connect(port, '127.0.0.1').on('error', () => {}).on('close', resolve);
+    })))
+      .then(() => { console.log('dropped'); process.exit(); })`;
+    const ports = listOpenPorts(program.pid).map(String);
+    expect(await runAsStranger(connectAndWait, ports)).toBe('dropped\n');
+  },
+);
+
 test('the program goes on, whatever is sent to its servers', async () => {
   const ports = listOpenPorts(program.pid);
   // Those of the pages, their files and the media, and the display that recordings look at.

@@ -41,13 +41,13 @@ async function createRecordingsFolder({ directories }: MainContext) {
 }
 
 async function startServers({ shell: { app, env }, directories, mediaServer }: MainContext) {
-  const startMedia = mediaServer.startMediaServer().catch((error: unknown) => {
+  const mediaServerUrl = await mediaServer.startMediaServer().catch((error: unknown) => {
     console.error('[media-server] Failed to start media server:', error);
+    return undefined;
   });
-  if (!isDevelopmentMode(env)) {
-    app.setPageServer(await createRendererServer(directories.renderer).startRendererServer());
-  }
-  await startMedia;
+  if (isDevelopmentMode(env)) return;
+  const pages = createRendererServer(directories.renderer, mediaServerUrl);
+  app.setPageServer(await pages.startRendererServer());
 }
 
 function warnOfMissingDevices({ platform, permissions }: Shell) {

@@ -1,10 +1,9 @@
 import { randomBytes } from 'node:crypto';
 import type { Stats } from 'node:fs';
-import { open, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resolve } from 'node:path';
 import { Transform } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { LateFilms } from '../ffmpeg/lateFilms';
 import type { MediaCopies } from '../ffmpeg/mediaCopies';
@@ -13,9 +12,10 @@ import { hasErrorCode } from '../ground/hasErrorCode';
 import { isWebAddress, realpathOrNull } from '../ground/localPaths';
 import { isMediaFile } from '../ground/mediaContent';
 import { mediaMimeType } from '../ground/mediaTypes';
-import { answerRange, type ByteRange } from './answerRange';
+import { answerRange } from './answerRange';
 import { createLastingServer } from './lastingServer';
 import { Pause } from './Pause';
+import { sendFile } from './sendFile';
 import { sendLoudness } from './sendLoudness';
 import { sendRemoteMedia } from './sendRemoteMedia';
 import { findSoundCopy, isSoundCopyKind } from './soundCopies';
@@ -73,24 +73,6 @@ function holdBack(scrubbing: Pause): Transform {
   });
 }
 
-async function sendFile(
-  response: ServerResponse,
-  path: string,
-  { start, end }: ByteRange,
-  /** Only for a player. */
-  scrubbing: Pause | null,
-) {
-  const file = await open(path);
-  // Also closes the file when the player drops the answer half-way, as it does at every seek.
-  const stream = file.createReadStream({ start, end });
-  await (scrubbing
-    ? pipeline(stream, holdBack(scrubbing), response)
-    : pipeline(stream, response)
-  ).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
-  });
-}
-
 /** Without these a page could show the file, but not draw it to a canvas. */
 function allowDrawing(response: ServerResponse, origin: string) {
   response.setHeaders(
@@ -114,14 +96,8 @@ async function sendLocalMedia(
   response.setHeader('Content-Type', mediaMimeType(path));
   response.setHeader('Last-Modified', mtime.toUTCString());
   response.setHeader('Cache-Control', 'no-store');
-  if (request.method === 'HEAD' || size === 0) response.end();
-  else
-    await sendFile(
-      response,
-      path,
-      range,
-      request.headers['sec-fetch-dest'] === 'video' ? scrubbing : null,
-    );
+  const isPlayer = request.headers['sec-fetch-dest'] === 'video';
+  await sendFile(request, response, path, range, isPlayer ? holdBack(scrubbing) : undefined);
 }
 
 async function answerMediaRequest(

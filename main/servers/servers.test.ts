@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, readdir, readlink, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readlink, symlink, truncate, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -203,11 +203,30 @@ test('pages are served from their folder and from nowhere else', async () => {
   expect(await status('/%')).toBe(500);
 });
 
+test('a large file that nobody reads on isn’t taken into memory', async () => {
+  const { directories } = createTestContext();
+  const film = join(directories.application, 'film.mp4');
+  await writeFile(film, '');
+  await truncate(film, 64 * 2 ** 20);
+  const url = await createRendererServer(directories.application).startRendererServer();
+  const before = process.memoryUsage().arrayBuffers;
+  const leave = new AbortController();
+  const ask = () => fetch(`${url}/film.mp4`, { signal: leave.signal });
+  const replies = await Promise.all([ask(), ask(), ask()]);
+  const taken = process.memoryUsage().arrayBuffers - before;
+  leave.abort();
+  expect([replies.map(({ status }) => status), taken < 32 * 2 ** 20]).toEqual([
+    [200, 200, 200],
+    true,
+  ]);
+});
+
 test.each([
   ['index.html', false],
   ['assets/app-1a2b3c4.js', false],
   ['cursors/closedhand-1__50-46.svg', false],
   ['wallpapers/ipad-17-light.jpg', false],
+  ['assets/demuxer.worker-ClOCleKO.js', false],
   ['assets/HudWindow-C-snG-7N.js', true],
   ['assets/dist-CnnGCkJ-.js', true],
 ])('%s is kept from one start to the next: %s', (path, isKept) => {

@@ -13,14 +13,19 @@ export function setupLength(head: Buffer): number {
   return headLength + padded(head.readUInt16LE(6)) + padded(head.readUInt16LE(8));
 }
 
-/** Waits for the whole message; null when the client leaves before. Data that follow it are kept. */
+/** With a key it has 48 bytes. */
+const longestSetup = 1000;
+
+/** Waits for the whole message; null when the client leaves before, or never comes to its end. */
 export async function readSetup(
   arriving: AsyncIterator<Buffer>,
 ): Promise<{ setup: Buffer; rest: Buffer } | null> {
   let data: Buffer = Buffer.alloc(0);
   for (;;) {
     const length = data.length < headLength ? headLength : setupLength(data);
+    if (length > longestSetup) return null;
     if (data.length >= length && data.length >= headLength) {
+      // Requests may follow at once.
       return { setup: data.subarray(0, length), rest: data.subarray(length) };
     }
     const { value, done } = await arriving.next();

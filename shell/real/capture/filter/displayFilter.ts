@@ -1,10 +1,14 @@
 import { createServer, type Socket } from 'node:net';
+import { isOwnConnection } from '../../../isOwnConnection';
 import { connectToDisplay } from '../../x11/connectToDisplay';
 import type { CapturedPicture } from '../picture/capturedPicture';
 import type { CaptureView } from './captureView';
 import { bringsKey, createRefusal, readSetup, withKey } from './clientSetup';
 import { listenAsDisplay } from './listenAsDisplay';
 import { createX11Filter } from './x11Filter';
+
+/** Clients send their first message at once. */
+const greetingLimitMs = 10_000;
 
 interface DisplayFilter {
   /** The stand-in display is 127.0.0.1 with this number. */
@@ -62,9 +66,11 @@ export async function startDisplayFilter(realDisplay: string, key: Buffer): Prom
 
   /** Settles when the client or the real display has closed its end. */
   async function serve(client: Socket): Promise<void> {
+    if (!(await isOwnConnection(client))) return;
     const arriving: AsyncIterableIterator<Buffer> = client.iterator();
     // Some programs connect only to see whether the display exists, and send nothing.
-    const first = await readSetup(arriving);
+    const patience = setTimeout(() => client.destroy(), greetingLimitMs);
+    const first = await readSetup(arriving).finally(() => clearTimeout(patience));
     if (!first) return;
     if (!bringsKey(first.setup, key)) {
       await new Promise<void>((resolve) => client.end(createRefusal(), resolve));
