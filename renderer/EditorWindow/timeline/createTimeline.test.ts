@@ -349,6 +349,13 @@ test('a block that was changed by a key while it was held is not dropped', () =>
     return stores.timeline.getState().clipRegions[0]?.endMs;
   };
   editing.clipCommands.handleSelectClip('clip-1');
+  // The timeline gets longer, but not under the pointer.
+  hold(300, () => {
+    editing.clipCommands.handleClipSpeedChange(0.25);
+    expect(timeline.view.getState().end).toBe(10_000);
+  });
+  expect(timeline.view.getState().end).toBe(40_000);
+  editing.clipCommands.handleClipSpeedChange(1);
   expect(hold(300, () => editing.clipCommands.handleClipSpeedChange(2))).toBe(5000);
   editing.clipCommands.handleClipSpeedChange(1);
   expect(hold(300)).toBe(3000);

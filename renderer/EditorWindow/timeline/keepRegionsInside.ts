@@ -43,7 +43,7 @@ export function keepRegionsInside({
     const totalMs = document.getTotalMs();
     const state = timeline.getState();
     // Before the clips are known the end isn't either, and nothing may be cut off.
-    if (state.clipRegions.length === 0 || !(ui.getState().duration > 0)) return;
+    if (state.clipRegions.length === 0 || totalMs === 0) return;
     const pulled = KINDS.flatMap(({ list, mayOverlap }) => {
       const inside = pullInside(state[list], totalMs, mayOverlap === 'on other tracks');
       return inside === state[list] ? [] : [[list, inside]];
