@@ -206,13 +206,14 @@ test('all that is typed into a new annotation stays there, whatever else goes on
   // Held for longer than a moment, the key that adds the annotation would also write into it.
   for (const _ of ['press', 'repeat', 'repeat']) await editor.keyboard.down('a');
   await editor.keyboard.up('a');
-  await editor.keyboard.type('a zoo', { delay: 120 });
+  const typed = () => editor.getByRole('textbox', { name: 'Text Content' }).inputValue();
+  await editor.keyboard.type('a big', { delay: 120 });
+  await editor.keyboard.press('Control+z');
+  expect(await typed()).toBe('a ');
+  await editor.keyboard.type('zoo', { delay: 120 });
   await editor.keyboard.press('Control+s');
   await editor.keyboard.type(' can cost', { delay: 120 });
-  const typed = () => editor.getByRole('textbox', { name: 'Text Content' }).inputValue();
   expect(await typed()).toBe('a zoo can cost');
-  await editor.keyboard.press('Control+z');
-  expect(await typed()).toBe('a zoo can ');
   await editor.keyboard.press('Escape');
   await editor.keyboard.press('Delete');
 });
@@ -239,6 +240,14 @@ test('a caption is typed on where it was when the project was saved, and not los
   await typeAndSave(' zoom ', 'you can zoom');
   await editor.keyboard.type('and cut');
   await editor.keyboard.press('Enter');
+  await caption.getByText('you can zoom and cut').waitFor();
+
+  // The browser would go on undoing in the field before.
+  await button(/^Rename project/).click();
+  await editor.keyboard.type('x');
+  for (let step = 0; step < 3; step++) await editor.keyboard.press('Control+z');
+  await editor.locator('input[aria-label]:focus').waitFor();
+  await editor.keyboard.press('Escape');
   await caption.getByText('you can zoom and cut').waitFor();
 
   await eventually('the end of the mark', async () => !(await isUnsaved()));

@@ -10,7 +10,11 @@ export function undoByWords(): void {
     const { defaultValue: value } = target;
     Object.defineProperty(target, 'defaultValue', { value, writable: true, configurable: true });
   });
-  document.addEventListener('beforeinput', ({ target, inputType, data }) => {
+  document.addEventListener('beforeinput', (event) => {
+    const { target, inputType, data } = event;
+    // Once all is undone that was typed here, the browser would go on in the field before.
+    if (inputType.startsWith('history') && target !== document.activeElement)
+      event.preventDefault();
     const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
     if (!isField || inputType !== 'insertText' || !data?.trim() || !isWordStart(target)) return;
     // Placing the cursor ends the step, also where it is already.
