@@ -174,7 +174,10 @@ test('undoing goes on past a field that has got the focus by itself, until somet
   expect(press(field, undo)).toBe('undo');
   type('beforeinput');
   expect(press(field, undo)).toBeUndefined();
+  // Saving takes the focus for a moment.
   type('focusin');
+  expect(press(field, undo)).toBeUndefined();
+  find('button').dispatchEvent(new Event('focusin', { bubbles: true }));
   expect(press(field, undo)).toBe('undo');
 });
 

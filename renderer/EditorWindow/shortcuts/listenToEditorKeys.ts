@@ -109,9 +109,12 @@ export function listenToEditorKeys({
   const leaveField = ({ key, target, defaultPrevented }: KeyboardEvent) => {
     if (key === 'Escape' && !defaultPrevented && isTextField(target)) findTimeline()?.focus();
   };
-  /** On the field itself, since what was typed there counts until it is left. */
+  /** Counts until something else has the focus: saving takes it from the field for a moment. */
   const noteTyping = ({ type, target }: Event) => {
-    if (target instanceof Element) target.toggleAttribute('data-typed', type === 'beforeinput');
+    for (const field of document.querySelectorAll('[data-typed]')) {
+      field.toggleAttribute('data-typed', field === target);
+    }
+    if (type === 'beforeinput') (target as Element).toggleAttribute('data-typed', true);
   };
   const listening = new AbortController();
   const options = { capture: true, signal: listening.signal };
