@@ -3,8 +3,8 @@ import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clampRange, showEverything, type VisibleRange } from './visibleRange';
 
 /**
- * Zoom and place are the user's. Nothing but `reveal` moves the view: towards what he has just done, and only
- * when he would see nothing of it.
+ * Zoom and place are the user's, also when the length changes. By itself the view only moves to what was just
+ * done or played, and only when nothing of that would be seen.
  */
 export interface TimelineView extends StoreApi<VisibleRange> {
   show(range: TimelineSpan): void;
@@ -53,6 +53,8 @@ export function createTimelineView(): TimelineView {
     },
     setTotalMs(totalMs) {
       const shown = store.getState();
+      // Each change draws all blocks anew.
+      if (totalMs === lengthMs && totalMs === shown.totalMs) return;
       const isWhole = shown.end - shown.start >= lengthMs;
       const range = isWhole ? showEverything(totalMs) : clampRange(shown, totalMs);
       store.setState({ totalMs, ...range });
