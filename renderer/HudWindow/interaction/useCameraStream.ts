@@ -26,18 +26,17 @@ export function useCameraStream(wanted: boolean, deviceId: string | undefined) {
     if (!wanted) return;
     let hasEnded = false;
     let isOpening = false;
-    const open = async () => {
-      const stream = await navigator.mediaDevices.getUserMedia(cameraConstraints(deviceId));
-      if (hasEnded) stopTracks(stream);
-      else show(stream);
-    };
     /** Also when a camera that was unplugged has come back. */
     const openMissing = async () => {
       if (isOpening || streamRef.current?.active) return;
       isOpening = true;
       // Without the camera the previews stay empty.
-      await open().catch(() => show(null));
+      const stream = await navigator.mediaDevices
+        .getUserMedia(cameraConstraints(deviceId))
+        .catch(() => null);
       isOpening = false;
+      if (hasEnded) stopTracks(stream);
+      else show(stream);
     };
     navigator.mediaDevices.addEventListener('devicechange', openMissing);
     void openMissing();
