@@ -169,14 +169,17 @@ test('the launch bar is not loaded anew while it records', async () => {
   expect(bar.page.called('reload')).toHaveLength(1);
 });
 
-test('a second start finds the bar that the user has hidden while it records, not the editor', async () => {
+test('a second start finds the hidden bar while it records, and later the editor again', async () => {
   const { windows, openBar, openEditor } = start();
   const bar = await openBar();
   windows.keepHudInView(true);
-  await openEditor();
+  const { editor } = await openEditor();
   bar.hide();
   windows.showMainWindow();
   expect(bar.isVisible()).toBe(true);
+  windows.keepHudInView(false);
+  windows.showMainWindow();
+  expect(editor.isFocused()).toBe(true);
 });
 
 describe('an editor with unsaved changes', () => {

@@ -123,7 +123,8 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
       return;
     }
     editorGuard?.programIsWanted();
-    main.set(window);
+    // A launch bar that is only needed to record leaves its place to the editor.
+    if (!main.get()) main.set(window);
     const isHud = !isEditorWindow(window);
     if (isHud && platform === 'linux' && !window.isFocused() && hud.isHudReplaceable()) {
       replaceHud(window);
