@@ -135,30 +135,31 @@ test('parts that are drawn at the same time follow each other in the video', asy
   );
 });
 
-test('a recording that breaks off ends the export with the reason, and the old video stays', async () => {
-  const whole = join(folder, 'index-first.mp4');
-  ffmpeg('-i', join(folder, 'recording.mp4'), '-c', 'copy', '-movflags', '+faststart', whole);
-  const data = await readFile(whole);
-  await writeFile(join(folder, 'damaged.mp4'), data.subarray(0, 0.6 * data.length));
-  await writeFile(join(folder, 'failed.mp4'), 'the old video');
+test.each([
+  ['mp4', ['-movflags', '+faststart']],
+  ['webm', ['-f', 'matroska']],
+])(
+  'a recording that breaks off, as %s, ends the export with the reason, and the old video stays',
+  async (format, options) => {
+    const whole = join(folder, `whole.${format}`);
+    ffmpeg('-i', join(folder, 'recording.mp4'), '-c', 'copy', ...options, whole);
+    const data = await readFile(whole);
+    const recording = `damaged.${format}`;
+    await writeFile(join(folder, recording), data.subarray(0, 0.6 * data.length));
+    await writeFile(join(folder, `${format}.mp4`), 'the old video');
 
-  const { exitCode, report, output, left, log } = await exportEdit(
-    folder,
-    'failed',
-    {},
-    {
-      recording: 'damaged.mp4',
-    },
-  );
-  expect(report).toMatchObject({ success: false, phase: 'export' });
-  expect(report.success || report.error).toMatch(/^The recording is damaged: it breaks off at/m);
-  expect([exitCode, left]).toEqual([1, []]);
-  expect(log).toMatch(/^No video was saved: The recording is damaged/m);
-  expect(await readFile(output, 'utf8')).toBe('the old video');
+    const failed = await exportEdit(folder, format, {}, { recording });
+    const { exitCode, report, output, left, log } = failed;
+    expect(report).toMatchObject({ success: false, phase: 'export' });
+    expect(report.success || report.error).toMatch(/^The recording is damaged: it breaks off at/m);
+    expect([exitCode, left]).toEqual([1, []]);
+    expect(log).toMatch(/^No video was saved: The recording is damaged/m);
+    expect(await readFile(output, 'utf8')).toBe('the old video');
 
-  // The message advises to cut the film before the damage, which has to help.
-  const beginning = [{ id: 'clip-1', startMs: 0, endMs: 3000, speed: 1 }];
-  const options = { recording: 'damaged.mp4' };
-  const cut = await exportEdit(folder, 'cut', { clipRegions: beginning }, options);
-  expect(cut.report.success).toBe(true);
-});
+    // The message advises to cut the film before the damage, which has to help.
+    const beginning = [{ id: 'clip-1', startMs: 0, endMs: 3000, speed: 1 }];
+    const edit = { clipRegions: beginning };
+    const cut = await exportEdit(folder, `${format}2`, edit, { recording });
+    expect(cut.report.success).toBe(true);
+  },
+);

@@ -603,6 +603,8 @@ export const de: Translation = {
         'Dieses Video hat das Format {{format}}, das sich hier nicht bearbeiten lässt. Wandeln Sie es in H.264 um und öffnen Sie es noch einmal.',
       noPicture:
         'Diese Datei hat kein Bild und lässt sich deshalb nicht bearbeiten. Töne können Sie auf der Zeitleiste eines Videos hinzufügen.',
+      incompleteVideo:
+        'Dieses Video ist beschädigt oder unvollständig. Öffnen Sie eine vollständige Kopie davon.',
       backgroundLoadFailed: 'Der Hintergrund konnte nicht geladen werden.',
       webcamLoadFailed: 'Das Webcam-Video konnte nicht geladen werden.',
       cursorLoadFailed: 'Die Bilder des Mauszeigers konnten nicht geladen werden.',

@@ -606,6 +606,7 @@ export const en = {
         'This video is in the {{format}} format, which can’t be edited here. Convert it to H.264 and open it again.',
       noPicture:
         'This file has no picture, so it can’t be edited. Sounds can be added to a video from its timeline.',
+      incompleteVideo: 'This video is damaged or incomplete. Open a complete copy of it.',
       backgroundLoadFailed: 'The background could not be loaded.',
       webcamLoadFailed: 'The webcam video could not be loaded.',
       cursorLoadFailed: 'The cursor images could not be loaded.',

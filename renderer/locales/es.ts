@@ -584,6 +584,7 @@ export const es: Translation = {
         'Este vídeo está en formato {{format}}, que no se puede editar aquí. Conviértelo a H.264 y ábrelo de nuevo.',
       noPicture:
         'Este archivo no tiene imagen, así que no se puede editar. Los sonidos se añaden a un vídeo desde su línea de tiempo.',
+      incompleteVideo: 'Este vídeo está dañado o incompleto. Abre una copia completa.',
       backgroundLoadFailed: 'No se pudo cargar el fondo.',
       webcamLoadFailed: 'No se pudo cargar el vídeo de la webcam.',
       cursorLoadFailed: 'No se pudieron cargar las imágenes del puntero.',

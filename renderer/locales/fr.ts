@@ -595,6 +595,7 @@ export const fr: Translation = {
         'Cette vidéo est au format {{format}}, qui ne peut pas être monté ici. Convertissez-la en H.264 et rouvrez-la.',
       noPicture:
         'Ce fichier ne contient pas d’image et ne peut donc pas être monté. Les sons s’ajoutent à une vidéo depuis sa timeline.',
+      incompleteVideo: 'Cette vidéo est endommagée ou incomplète. Ouvrez-en une copie complète.',
       backgroundLoadFailed: 'Impossible de charger l’arrière-plan.',
       webcamLoadFailed: 'Impossible de charger la vidéo de la webcam.',
       cursorLoadFailed: 'Impossible de charger les images du pointeur.',

@@ -592,6 +592,7 @@ export const it: Translation = {
         'Questo video è in formato {{format}}, che qui non si può modificare. Convertilo in H.264 e riaprilo.',
       noPicture:
         'Questo file non ha immagini, quindi non si può modificare. I suoni si aggiungono a un video dalla sua timeline.',
+      incompleteVideo: 'Questo video è danneggiato o incompleto. Aprine una copia completa.',
       backgroundLoadFailed: 'Impossibile caricare lo sfondo.',
       webcamLoadFailed: 'Impossibile caricare il video della webcam.',
       cursorLoadFailed: 'Impossibile caricare le immagini del puntatore.',

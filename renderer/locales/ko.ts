@@ -577,6 +577,7 @@ export const ko: Translation = {
         '이 동영상은 {{format}} 형식이어서 여기에서 편집할 수 없습니다. H.264로 변환한 다음 다시 여세요.',
       noPicture:
         '이 파일에는 화면이 없어 편집할 수 없습니다. 소리는 동영상의 타임라인에서 추가할 수 있습니다.',
+      incompleteVideo: '이 동영상은 손상되었거나 완전하지 않습니다. 온전한 사본을 여세요.',
       backgroundLoadFailed: '배경을 불러올 수 없습니다.',
       webcamLoadFailed: '웹캠 동영상을 불러올 수 없습니다.',
       cursorLoadFailed: '커서 이미지를 불러올 수 없습니다.',

@@ -589,6 +589,7 @@ export const nl: Translation = {
         'Deze video heeft het formaat {{format}}, dat hier niet kan worden bewerkt. Zet hem om naar H.264 en open hem opnieuw.',
       noPicture:
         'Dit bestand heeft geen beeld en kan dus niet worden bewerkt. Geluiden voegt u toe aan een video op de tijdlijn.',
+      incompleteVideo: 'Deze video is beschadigd of onvolledig. Open een volledige kopie ervan.',
       backgroundLoadFailed: 'De achtergrond kon niet worden geladen.',
       webcamLoadFailed: 'De webcamvideo kon niet worden geladen.',
       cursorLoadFailed: 'De afbeeldingen van de muisaanwijzer konden niet worden geladen.',

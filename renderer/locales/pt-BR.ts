@@ -583,6 +583,7 @@ export const ptBR: Translation = {
         'Este vídeo está no formato {{format}}, que não pode ser editado aqui. Converta-o para H.264 e abra-o de novo.',
       noPicture:
         'Este arquivo não tem imagem, por isso não pode ser editado. Sons são adicionados a um vídeo pela linha do tempo.',
+      incompleteVideo: 'Este vídeo está danificado ou incompleto. Abra uma cópia completa dele.',
       backgroundLoadFailed: 'Não foi possível carregar o fundo.',
       webcamLoadFailed: 'Não foi possível carregar o vídeo da webcam.',
       cursorLoadFailed: 'Não foi possível carregar as imagens do ponteiro.',

@@ -564,6 +564,7 @@ export const zhCN: Translation = {
       loadingVideo: '正在加载视频…',
       strangeFormat: '此视频为 {{format}} 格式，无法在此编辑。请将其转换为 H.264，然后重新打开。',
       noPicture: '此文件没有画面，因此无法编辑。声音可以从视频的时间轴添加。',
+      incompleteVideo: '此视频已损坏或不完整。请打开完整的副本。',
       backgroundLoadFailed: '无法加载背景。',
       webcamLoadFailed: '无法加载摄像头视频。',
       cursorLoadFailed: '无法加载光标图像。',

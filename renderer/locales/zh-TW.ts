@@ -564,6 +564,7 @@ export const zhTW: Translation = {
       loadingVideo: '正在載入影片…',
       strangeFormat: '此影片為 {{format}} 格式，無法在此編輯。請將其轉換為 H.264，然後重新開啟。',
       noPicture: '此檔案沒有畫面，因此無法編輯。聲音可以從影片的時間軸新增。',
+      incompleteVideo: '此影片已損壞或不完整。請開啟完整的副本。',
       backgroundLoadFailed: '無法載入背景。',
       webcamLoadFailed: '無法載入攝影機影片。',
       cursorLoadFailed: '無法載入游標影像。',

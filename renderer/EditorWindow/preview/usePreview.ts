@@ -1,6 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { say } from '../../locales/say';
 import { SoundChannel } from '../../scene/audio/SoundChannel';
+import { breaksOff } from '../../scene/media/breaksOff';
 import { duplicateVideo, MediaRelay } from '../../scene/media/MediaRelay';
 import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { type PreviewElements, PreviewStage, type PreviewSubject } from './painting/PreviewStage';
@@ -48,6 +50,7 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
   const onError = useEffectEvent(props.onError);
   const onUnplayable = useEffectEvent(props.onUnplayable);
   const onReadyChange = useEffectEvent(props.onPreviewReadyChange);
+  const onWarning = useEffectEvent(props.onWarning);
   const isVideoReady = useStore(view, (state) => state.isVideoReady);
 
   useEffect(() => {
@@ -58,7 +61,13 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
 
   useEffect(() => {
     onReadyChange(isVideoReady);
-  }, [isVideoReady]);
+    if (!isVideoReady) return;
+    // The picture would stand still from there on, without a word.
+    breaksOff(videoRef.current!.src).then(
+      (isIncomplete) => isIncomplete && onWarning(say('editor.messages.incompleteVideo')),
+      () => {},
+    );
+  }, [isVideoReady, videoRef]);
 }
 
 function usePlayback(preview: Preview, props: PreviewPlayerProps): void {

@@ -13,6 +13,7 @@ import {
 } from 'mediabunny';
 import { errorMessage } from '../../../bridge/errorMessage';
 import { describeExportFailure } from '../../../bridge/exportFailures';
+import { breaksOff } from './breaksOff';
 import type {
   AudioTrackInfo,
   DemuxerAnswer,
@@ -34,6 +35,8 @@ const BATCH_ITEMS = 32;
 const BATCH_BYTES = 1 << 20;
 
 let input: Input | null = null;
+/** Null for a file that lies in memory. */
+let url: string | null = null;
 const readings = new Map<number, AsyncIterator<MediaPacket | SoundBlock>>();
 let nextReading = 1;
 
@@ -98,6 +101,7 @@ function openSource(source: string | Blob): Source {
 }
 
 async function open(source: string | Blob): Promise<MediaInfo> {
+  url = typeof source === 'string' ? source : null;
   input = new Input({ formats: ALL_FORMATS, source: openSource(source) });
   if (!(await canRead(input))) {
     throw createMissingMediaError();
@@ -113,18 +117,22 @@ async function open(source: string | Blob): Promise<MediaInfo> {
 /** Pictures that are shown shortly before a key picture may follow it in the file. */
 const REORDERED_MS = 500;
 
-/**
- * The index of an MP4 file that was cut off lists more than there is. Other files only say when their
- * last track ends, and the picture of a still screen may end long before the sound. What was cut out of
- * the film, from `neededMs` on, may be missing.
- */
+/** Where a file ends that is shorter than it says; null when it is whole. */
+async function findBreak(lastRead: EncodedPacket | null): Promise<number | null> {
+  // The index of an MP4 file that was cut off lists more than there is.
+  if (await isMp4()) return lastRead ? lastRead.timestamp + lastRead.duration : 0;
+  // In other files, the picture of a still screen may end long before the sound.
+  return url !== null && (await breaksOff(url)) ? input!.computeDuration() : null;
+}
+
+/** What was cut out of the film, from `neededMs` on, may be missing. */
 async function checkEnd(
   track: InputTrack,
   lastRead: EncodedPacket | null,
   neededMs: number,
 ): Promise<void> {
-  if (!(await isMp4())) return;
-  const end = lastRead ? lastRead.timestamp + lastRead.duration : 0;
+  const end = await findBreak(lastRead);
+  if (end === null) return;
   const duration = (await track.getDurationFromMetadata()) ?? 0;
   if (Math.min(duration, neededMs / 1000) - end > 1) {
     const values = { position: end.toFixed(1), length: duration.toFixed(1) };
