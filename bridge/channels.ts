@@ -76,6 +76,7 @@ import type {
   NativeRecordingOptions,
   NativeRecordingResumeResult,
   NativeRecordingStartResult,
+  NativeRecordingStopOptions,
   RecordedPart,
   RecordingInterruption,
   RecordingSession,
@@ -243,7 +244,7 @@ export const channels = {
     NativeRecordingStartResult
   >(),
   'stop-native-screen-recording': request<
-    [options?: { discard: boolean }],
+    [options?: NativeRecordingStopOptions],
     StoredRecordingResult
   >(),
   'recover-native-screen-recording': request<[], StoredRecordingResult>(),

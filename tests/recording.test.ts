@@ -1,5 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import type { CursorTelemetrySample } from '../bridge/records/recording';
@@ -84,7 +85,7 @@ async function expectNothingOpen(bar: Page) {
 
 const listSound = () => execFileSync('pactl', ['list', 'short'], { encoding: 'utf8' });
 
-test('a recording that is cancelled, also before it begins, leaves nothing behind', async () => {
+test('a recording that is cancelled before it begins, or thrown away, leaves nothing behind', async () => {
   const { program, bar } = await openRecorder();
   await choose(bar, 'Enable microphone', 'Enable system audio', 'Microphone');
   await choose(bar, 'Enable webcam overlay', 'Flashes');
@@ -97,10 +98,39 @@ test('a recording that is cancelled, also before it begins, leaves nothing behin
   await expectNothingOpen(bar);
 
   await choose(bar, 'Countdown delay', 'No delay');
+  const placeOf = async (name: string) => (await button(bar, name).boundingBox())!.x;
+  const place = await placeOf('Record');
   await record(bar);
   await eventually('something to keep', () => recordedFiles(program).length >= 2);
-  await press(bar, 'Cancel');
+  expect(await placeOf('Stop')).toBe(place);
+  await press(bar, 'Pause');
+  await button(bar, 'Resume').waitFor();
+  expect(await placeOf('Stop')).toBe(place);
+  await press(bar, 'Throw away');
   await button(bar, 'Record').waitFor();
-  await eventually('the end of the files', () => recordedFiles(program).length === 0);
+  // It can still be brought back.
   await expectNothingOpen(bar);
+  expect(recordedFiles(program)).not.toEqual([]);
+  await press(bar, 'Close');
+  await eventually('the end of the files', () => recordedFiles(program).length === 0);
+});
+
+test('a recording that was thrown away by mistake opens with its webcam and sound', async () => {
+  const { program, bar } = await openRecorder();
+  await choose(bar, 'Enable microphone', 'Enable system audio');
+  await choose(bar, 'Enable webcam overlay', 'Flashes');
+  await record(bar);
+  await sleep(1500);
+  await press(bar, 'Throw away');
+  await bar.getByText('Bring it back').click();
+  await handedOver();
+  const names = recordedFiles(program);
+  const webcam = names.find((name) => name.endsWith('-webcam.mp4'));
+  const session = names.find((name) => name.endsWith('.quillary-session.json'));
+  expect(readJson(program, session!)).toMatchObject({ webcamFileName: webcam });
+  for (const name of [webcam!, webcam!.replace('-webcam.mp4', '.webm')]) {
+    const show = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0'];
+    const duration = execFileSync('ffprobe', [...show, join(recordingsFolder(program), name)]);
+    expect(Number(duration)).toBeGreaterThan(1.2);
+  }
 });

@@ -68,6 +68,11 @@ export interface NativeRecordingOptions {
   hasCountdown?: boolean;
 }
 
+export interface NativeRecordingStopOptions {
+  /** "later" when the user has thrown it away: stopping it once more, without this, keeps it. */
+  discard: boolean | 'later';
+}
+
 /** `startedAt` is when the take would have begun without its pauses, by `Date.now()`. */
 export type NativeRecordingResumeResult = IpcResult<{ startedAt: number }>;
 
@@ -99,6 +104,8 @@ export type RecordedPart =
   | ({ state: 'recording' } & Pick<RecordingSession, 'timeOffsetMs' | 'webcamGaps'>)
   /** The last one; pauses don't count. */
   | { state: 'finished'; durationMs: number }
+  /** Goes with its page, unless it is finished all the same. */
+  | { state: 'thrownAway' }
   /** Nothing of it is kept. */
   | { state: 'cancelled' };
 

@@ -25,6 +25,9 @@ export function readRecordingNumber(fileName: string): string | null {
 /** Ends the name of a recording while it is made. */
 export const unfinishedSuffix = '.part';
 
+/** Ends the name of a recording that the user has thrown away, as long as he can still get it back. */
+export const thrownAwaySuffix = '.thrown';
+
 /** Lies beside a recording while it is made, with the pointer's way so far. */
 export const cursorJournalSuffix = '.cursor.part';
 

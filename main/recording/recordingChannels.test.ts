@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import {
   copyFile,
   mkdir,
@@ -25,9 +25,8 @@ import { createWebmIndex } from './webmIndex';
 vi.setConfig({ testTimeout: 60_000 });
 
 /** 1.4 s with three keyframes, as the browser's recorder delivers it. */
-const recorded = await readFile(
-  fileURLToPath(new URL('fixtures/asRecorded.webm', import.meta.url)),
-);
+const recordedFile = fileURLToPath(new URL('fixtures/asRecorded.webm', import.meta.url));
+const recorded = await readFile(recordedFile);
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();
@@ -61,16 +60,21 @@ function open() {
   };
 }
 
-/** The disk is full, and takes nothing of this part. */
-async function failToWrite(page: ReturnType<typeof open>['page'], part: Uint8Array) {
+/** From now on the disk has no room for files that are longer than this. */
+async function fillDisk(longest: number) {
+  type Write = (data: Uint8Array, from: number, length: number, position: number) => unknown;
   const file = await openFile('/dev/null');
-  const write = vi.spyOn(Object.getPrototypeOf(file), 'write');
+  const methods: { write: Write } = Object.getPrototypeOf(file);
   await file.close();
-  write.mockRejectedValueOnce(new Error('ENOSPC'));
-  const reply = await page.request('store-recorded-video', part, 'recording-5.webm', {
-    state: 'recording',
+  const { write } = methods;
+  vi.spyOn(methods, 'write').mockImplementation(async function (
+    this: unknown,
+    ...[data, from, length, position]
+  ) {
+    const room = longest - position;
+    if (room <= 0) throw new Error('ENOSPC');
+    return write.call(this, data, from, Math.min(length, room), position);
   });
-  expect(reply.success).toBe(false);
 }
 
 /** Its length in seconds, and the times of the keyframes to jump to for 0.2, 0.7 and 1.2 s. */
@@ -128,17 +132,41 @@ test('a recording of a window keeps what the window was called', async () => {
   await vi.waitFor(async () => expect(await readWindowTitle(path)).toBe('Postcards'));
 });
 
-test('a cancelled recording leaves nothing behind', async () => {
-  const recorder = open();
-  const { page, send, names } = recorder;
-  chooseWindow(recorder);
-  const store = (name: string, part: RecordedPart) =>
-    page.request('store-recorded-video', new Uint8Array(9), name, part);
-  await send('recording-5.webm', recorded, 700);
-  await store('recording-5-webcam.mp4', { state: 'recording', timeOffsetMs: 40 });
-  await store('recording-5.webm', { state: 'cancelled' });
-  await store('recording-5-webcam.mp4', { state: 'cancelled' });
-  expect(await names()).toEqual([]);
+test.each(['cancelled', 'thrown away before its window closes'])(
+  'a recording that is %s leaves nothing behind',
+  async (way) => {
+    const recorder = open();
+    const { context, shell, page, send, names } = recorder;
+    shell.app.becomeReady();
+    chooseWindow(recorder);
+    const store = (name: string, part: RecordedPart) =>
+      page.request('store-recorded-video', new Uint8Array(9), name, part);
+    await page.request('set-recording-state', true);
+    await send('recording-5.webm', recorded, 700);
+    await store('recording-5-webcam.mp4', { state: 'recording', timeOffsetMs: 40 });
+    await page.request('set-recording-state', false);
+    const state = way === 'cancelled' ? 'cancelled' : 'thrownAway';
+    for (const name of ['recording-5.webm', 'recording-5-webcam.mp4']) await store(name, { state });
+    page.window.destroy();
+    expect(await context.page().request('get-rescued-recordings')).toEqual([]);
+    expect(await names()).toEqual([]);
+  },
+);
+
+test('a recording that was thrown away is whole when it is finished all the same', async () => {
+  const { page, send, names, folder } = open();
+  const name = 'recording-5.webm';
+  await page.request('set-recording-state', true);
+  await send(name, recorded.subarray(0, 1000), 700);
+  await page.request('set-recording-state', false);
+  await page.request('store-recorded-video', new Uint8Array(), name, { state: 'thrownAway' });
+  await send(name, recorded.subarray(1000), 700);
+  const path = join(folder, name);
+  const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+  expect(reply).toMatchObject({ success: true, path });
+  expect(await readVideo(path)).toEqual(keyframes);
+  expect((await page.request('get-cursor-telemetry', path)).samples).not.toEqual([]);
+  expect(await names()).toEqual([name, `${name}.cursor.json`]);
 });
 
 test('what was recorded outlives its window, stops with it, and is offered to the next one', async () => {
@@ -222,9 +250,9 @@ test('what a killed program was recording is finished and offered at the next st
   await first.send('recording-4.webm', recorded, 700);
   await first.page.request('store-recorded-video', new Uint8Array(), 'recording-4.webm', end);
   await first.send('recording-5.webm', recorded, 700);
-  const webcam = 'recording-5-webcam.mp4';
+  const webcam = 'recording-5-webcam.webm';
   const part = { state: 'recording', timeOffsetMs: 40.3 } as const;
-  await first.page.request('store-recorded-video', new Uint8Array(9), webcam, part);
+  await first.page.request('store-recorded-video', recorded, webcam, part);
   const webcamGaps = [{ startMs: 500, endMs: null }];
   const unplugged = { ...part, webcamGaps };
   await first.page.request('store-recorded-video', new Uint8Array(), webcam, unplugged);
@@ -238,10 +266,17 @@ test('what a killed program was recording is finished and offered at the next st
   const halfWritten = Buffer.concat([left.subarray(0, 1800), Buffer.alloc(3000)]);
   await writeFile(join(next.folder, 'recording-5.webm.part'), halfWritten);
   await writeFile(join(next.folder, 'notes.part'), 'mine');
+  // One webcam had no picture yet, and one recording was thrown away.
+  for (const name of ['4-webcam.mp4.part', '3.webm.thrown', '3-webcam.mp4.thrown']) {
+    await writeFile(join(next.folder, `recording-${name}`), 'x'.repeat(2000));
+  }
+  for (const number of [3, 4]) {
+    await writeFile(join(next.folder, `recording-${number}.quillary-session.json`), '{}');
+  }
   // One was complete, and its user had yet to be told.
   const sample = (timeMs: number) => ({ timeMs, cx: 0.5, cy: 0.5, interactionType: 'move' });
   const journal = `${JSON.stringify([sample(0), sample(33)])}\n[{"timeMs":66,"c`;
-  for (const number of [4, 5]) {
+  for (const number of [3, 4, 5]) {
     await writeFile(join(next.folder, `recording-${number}.webm.cursor.part`), journal);
   }
   await copyFile(join(first.folder, 'recording-4.webm'), join(next.folder, 'recording-4.webm'));
@@ -328,7 +363,7 @@ test('a start spoils nothing: neither a complete recording, nor a running or a b
 });
 
 test('a page can only write recordings, and hears why one is refused', async () => {
-  const { page, names, send, folder } = open();
+  const { page, names } = open();
   for (const name of [
     'recording-5.mov',
     'recording-new.webm',
@@ -345,13 +380,32 @@ test('a page can only write recordings, and hears why one is refused', async () 
   expect(await names()).toEqual([]);
   const empty = await page.request('store-recorded-video', new Uint8Array(), 'recording-6.webm');
   expect(empty.error).toContain('is empty');
+});
 
-  // What the disk didn't take isn't looked for in the file later.
-  await send('recording-5.webm', recorded.subarray(0, 1000), 1000);
-  await failToWrite(page, recorded.subarray(1000));
-  await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', end);
-  const look = ['-v', 'error', '-i', join(folder, 'recording-5.webm'), '-f', 'null', '-'];
-  expect(spawnSync('ffmpeg', look, { encoding: 'utf8' })).toMatchObject({ status: 0, stderr: '' });
+test.each([
+  ['recording-5.webm', 100],
+  ['recording-5.mp4', 600],
+])('%s can be played up to where it has filled the disk', async (name, room) => {
+  const { page, send, folder } = open();
+  const path = join(folder, name);
+  const fragments = ['-f', 'mp4', '-movflags', 'empty_moov+frag_keyframe', '-'];
+  const film = name.endsWith('.mp4')
+    ? execFileSync('ffmpeg', ['-v', 'error', '-i', recordedFile, '-c', 'copy', ...fragments])
+    : recorded;
+  // An MP4 comes in whole fragments.
+  const taken = name.endsWith('.mp4') ? film.lastIndexOf('moof') - 4 : 1000;
+  await send(name, film.subarray(0, taken), taken);
+  await fillDisk((await stat(`${path}.part`)).size + room);
+  const store = (data: Uint8Array, part: RecordedPart) =>
+    page.request('store-recorded-video', data, name, part);
+  const refused = await store(film.subarray(taken), { state: 'recording' });
+  expect(refused.error).toContain('ENOSPC');
+  expect(await store(new Uint8Array(), end)).toMatchObject({ success: true, path });
+  const look = ['-v', 'warning', '-i', path, '-f', 'null', '-'];
+  expect(spawnSync('ffmpeg', look, { encoding: 'utf8' })).toMatchObject({
+    status: 0,
+    stderr: '',
+  });
 });
 
 test('every window hears that a recording has begun or ended', async () => {

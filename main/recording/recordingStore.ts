@@ -42,10 +42,9 @@ export function createRecordingStore(
   finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>,
 ): RecordingStore {
   async function rescueRecording(path: string) {
-    if (isWebcamFile(path)) return;
     telemetry.mergeLiveCursorSamples();
     await rescued.add(path);
-    await telemetry.flushCursorTelemetry(path);
+    if (!isWebcamFile(path)) await telemetry.flushCursorTelemetry(path);
   }
   const webcamTimes = createWebcamTimes();
   let keepingTitle = Promise.resolve();
@@ -67,6 +66,7 @@ export function createRecordingStore(
     spareFolder: shell.app.getFolder('downloads'),
     onStarted: takeStarted,
     onRescued: rescueRecording,
+    onDiscarded: takeDiscarded,
   });
   const rescued = createRescuedRecordings(recordingsFolder, unfinished, finalizer.canBePlayed);
   shell.app.onQuitCleanup(unfinished.settled);
@@ -93,14 +93,13 @@ export function createRecordingStore(
     async storeRecording(sender, data, fileName, part) {
       const path = await choosePath(fileName);
       if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
-      if (part?.state === 'cancelled') {
-        await unfinished.discard(path);
-        await takeDiscarded(path);
-        return { success: true, path };
-      }
-      if (part?.state === 'recording') {
-        await unfinished.append(sender, path, data);
-        if (part.timeOffsetMs !== undefined) await webcamTimes.keep(path, part);
+      if (part && part.state !== 'finished') {
+        if (part.state === 'cancelled') await unfinished.discard(path);
+        if (part.state === 'thrownAway') await unfinished.throwAway(path);
+        if (part.state === 'recording') {
+          await unfinished.append(sender, path, data);
+          if (part.timeOffsetMs !== undefined) await webcamTimes.keep(path, part);
+        }
         return { success: true, path };
       }
       if (!part) await writeFile(path, data);

@@ -1,11 +1,13 @@
 import { appendFile, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { deleteFile } from '../ground/deleteFile';
 import { listAnswering } from '../ground/folderReach';
 import { exists } from '../ground/localPaths';
 import {
   cursorJournalSuffix,
   isOwnRecording,
   isWebcamFile,
+  recordingSessionSidecarPath,
   unfinishedSuffix,
 } from '../ground/recordingFiles';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
@@ -51,13 +53,23 @@ export function createRescuedRecordings(
   const rescued = new Set<string>();
   let search = Promise.resolve();
 
+  /** One that was cut off before its first picture would be shown as a broken one. */
+  async function checkWebcam(path: string) {
+    if (await canBePlayed(path)) return;
+    await deleteFile(path);
+    await deleteFile(recordingSessionSidecarPath(path.replace(/-webcam(?=\.\w+$)/, '')));
+  }
+
   async function findLeftovers() {
     const folders = [...(await listAnswering(await recordingsFolder.listKnownDirectories()))];
     // First of all: recordings that begin while this goes on have journals, too.
     const journals = new Set((await Promise.all(folders.map(findJournals))).flat());
     const finished = (await Promise.all(folders.map(unfinished.rescueLeftovers))).flat();
     for (const path of new Set([...finished, ...journals])) {
-      if (isWebcamFile(path)) continue;
+      if (isWebcamFile(path)) {
+        await checkWebcam(path);
+        continue;
+      }
       const hasJournal = await exists(path + cursorJournalSuffix);
       // The program that recorded it has just finished it.
       if (journals.has(path) && !hasJournal) continue;
@@ -73,6 +85,7 @@ export function createRescuedRecordings(
 
   return {
     async add(path) {
+      if (isWebcamFile(path)) return checkWebcam(path);
       rescued.add(path);
       // The next start looks for it, should this one end before the user is told.
       await appendFile(path + cursorJournalSuffix, '').catch((error) =>

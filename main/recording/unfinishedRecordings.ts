@@ -1,13 +1,19 @@
 import { type FileHandle, open, readdir, rename } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ShellWindow } from '../../shell';
 import { deleteFile } from '../ground/deleteFile';
 import { makeFolder } from '../ground/makeFolder';
 import { onPageGone } from '../ground/pageBelongings';
-import { isOwnRecording, unfinishedSuffix as suffix } from '../ground/recordingFiles';
+import {
+  deleteRecordingFiles,
+  isOwnRecording,
+  thrownAwaySuffix,
+  unfinishedSuffix,
+  withoutExtension,
+} from '../ground/recordingFiles';
 import { writeAll } from '../ground/writeAll';
-import { createWebmIndex, type WebmIndex } from './webmIndex';
+import { createWebmIndex, type WebmEnding, type WebmIndex } from './webmIndex';
 
 const readLength = 2 ** 20;
 
@@ -22,6 +28,8 @@ const firstPartMs = 10_000;
 /** Not even the first header of a take fits into so little. */
 const emptyBytes = 8;
 
+const isThrownAway = (place = '') => place.endsWith(thrownAwaySuffix);
+
 interface FinishedRecording {
   path: string;
   /** Its folder was gone, so that it had to be saved anew, and maybe elsewhere. */
@@ -34,9 +42,11 @@ export interface UnfinishedRecordings {
   append(owner: ShellWindow, path: string, data: Uint8Array): Promise<void>;
   finish(path: string, durationMs: number): Promise<FinishedRecording>;
   discard(path: string): Promise<void>;
+  /** From now on it is discarded with its page, or by the next start. It can still be finished. */
+  throwAway(path: string): Promise<void>;
   /**
    * Finishes what an earlier run of the program left behind when it was ended by force, and answers
-   * what that is.
+   * what that is. Deletes what had been thrown away.
    */
   rescueLeftovers(folder: string): Promise<string[]>;
   /** Once everything that was asked for is done. */
@@ -46,6 +56,8 @@ export interface UnfinishedRecordings {
 interface Unfinished {
   /** When the first part came. */
   startedAt: number;
+  /** Where the file is, whose name tells the next start what to do with it. */
+  place: string;
   file: FileHandle;
   index: WebmIndex | null;
   length: number;
@@ -62,9 +74,14 @@ function createIndex(path: string, options?: { hasRoom: boolean }): WebmIndex | 
 
 async function complete(file: FileHandle, index: WebmIndex | null, durationMs?: number) {
   if (!index) return;
-  const { fileLength, writes } = index.finish(durationMs);
-  await file.truncate(fileLength);
-  for (const { position, data } of writes) await writeAll(file, data, position);
+  const write = async ({ fileLength, writes }: WebmEnding) => {
+    await file.truncate(fileLength);
+    for (const { position, data } of writes) await writeAll(file, data, position);
+  };
+  await write(index.finish(durationMs)).catch(() =>
+    // A full disk has no room for the list of places to jump to, and the film plays without it.
+    write(index.finish(durationMs, { isSeekable: false })),
+  );
 }
 
 async function eachPiece(file: FileHandle, use: (piece: Buffer, at: number) => unknown) {
@@ -116,13 +133,13 @@ async function copyTo(folder: string, name: string, file: FileHandle): Promise<s
   await makeFolder(folder);
   const path = join(folder, name);
   // In a folder that refuses changes it still lies there itself, and would be emptied.
-  const copy = await open(path + suffix, 'wx');
+  const copy = await open(path + unfinishedSuffix, 'wx');
   try {
     await eachPiece(file, (piece, at) => writeAll(copy, piece, at));
   } finally {
     await copy.close();
   }
-  await rename(path + suffix, path);
+  await rename(path + unfinishedSuffix, path);
   return path;
 }
 
@@ -132,12 +149,14 @@ interface UnfinishedRecordingsOptions {
   onStarted(path: string): void;
   /** Learns of a recording whose window has gone before it was finished. */
   onRescued(path: string): Promise<unknown>;
+  onDiscarded(path: string): Promise<unknown>;
 }
 
 export function createUnfinishedRecordings({
   spareFolder,
   onStarted,
   onRescued,
+  onDiscarded,
 }: UnfinishedRecordingsOptions): UnfinishedRecordings {
   const recordings = new Map<string, Unfinished>();
   const lastWork = new Map<string, Promise<unknown>>();
@@ -151,11 +170,13 @@ export function createUnfinishedRecordings({
 
   async function start(owner: ShellWindow, path: string): Promise<Unfinished> {
     const startedAt = performance.now();
-    const file = await open(path + suffix, 'w+');
-    const rescue = () => {
-      inOrder(path, async () => onRescued((await end(path)).path)).catch((error) =>
-        console.error(`The recording ${path} could not be rescued:`, error),
-      );
+    const place = path + unfinishedSuffix;
+    const file = await open(place, 'w+');
+    const endWithPage = () => {
+      inOrder(path, async () => {
+        if (isThrownAway(recordings.get(path)?.place)) await discard(path);
+        else await onRescued((await end(path)).path);
+      }).catch((error) => console.error(`The recording ${path} was left behind:`, error));
     };
     const signsOfLife = setInterval(() => {
       const now = new Date();
@@ -164,12 +185,13 @@ export function createUnfinishedRecordings({
     onStarted(path);
     return {
       startedAt,
+      place,
       file,
       index: createIndex(path),
       length: 0,
       failure: null,
       signsOfLife,
-      stopWatching: onPageGone(owner, rescue),
+      stopWatching: onPageGone(owner, endWithPage),
     };
   }
 
@@ -180,17 +202,18 @@ export function createUnfinishedRecordings({
     return unfinished;
   }
 
-  async function putInPlace(path: string, file: FileHandle): Promise<FinishedRecording> {
+  async function putInPlace(path: string, unfinished: Unfinished): Promise<FinishedRecording> {
+    const { place, file } = unfinished;
     try {
-      await rename(path + suffix, path);
+      await rename(place, path);
       return { path };
     } catch (error) {
       console.error(`The recording ${path} has lost its folder:`, error);
       const copy = (folder: string) => copyTo(folder, basename(path), file);
-      const place = await copy(dirname(path)).catch(() => copy(spareFolder));
+      const newPath = await copy(dirname(path)).catch(() => copy(spareFolder));
       // What is left of it would else be rescued at the next start, as a second recording.
       await file.truncate();
-      return { path: place, hasMoved: true };
+      return { path: newPath, hasMoved: true };
     }
   }
 
@@ -204,10 +227,17 @@ export function createUnfinishedRecordings({
     try {
       if (failure) await completeFromDisk(file, path);
       else await complete(file, index, isTrue ? durationMs : undefined);
-      return await putInPlace(path, file);
+      return await putInPlace(path, unfinished);
     } finally {
       await close(unfinished);
     }
+  }
+
+  async function discard(path: string): Promise<void> {
+    const unfinished = release(path);
+    if (unfinished) await close(unfinished);
+    await deleteFile(unfinished?.place ?? path + unfinishedSuffix);
+    await onDiscarded(path);
   }
 
   return {
@@ -222,36 +252,44 @@ export function createUnfinishedRecordings({
           unfinished.length += bytes.length;
         } catch (error) {
           unfinished.failure = error;
+          // Half a piece can't be played, and a full disk needs its room.
+          await unfinished.file.truncate(unfinished.length).catch(() => {});
           throw error;
         }
       }),
 
     finish: (path, durationMs) => inOrder(path, () => end(path, durationMs)),
 
-    discard: (path) =>
+    discard: (path) => inOrder(path, () => discard(path)),
+
+    throwAway: (path) =>
       inOrder(path, async () => {
-        const unfinished = release(path);
-        if (unfinished) await close(unfinished);
-        await deleteFile(path + suffix);
+        const unfinished = recordings.get(path);
+        if (!unfinished) return;
+        const { place } = unfinished;
+        unfinished.place = path + thrownAwaySuffix;
+        await rename(place, unfinished.place);
       }),
 
     async rescueLeftovers(folder) {
-      const names = (await readdir(folder).catch(() => []))
-        .filter((name) => name.endsWith(suffix))
-        .map((name) => name.slice(0, -suffix.length));
-      const candidates = names.filter(isOwnRecording).map((name) => join(folder, name));
-      const foreign = candidates.filter((path) => !recordings.has(path));
+      const names = await readdir(folder).catch(() => []);
+      const leftovers = names
+        .filter((name) => [unfinishedSuffix, thrownAwaySuffix].includes(extname(name)))
+        .filter((name) => isOwnRecording(withoutExtension(name)))
+        .map((name) => join(folder, name))
+        .filter((place) => !recordings.has(withoutExtension(place)));
       const rescued: string[] = [];
-      for (const part of await findAbandoned(foreign.map((path) => path + suffix))) {
-        const path = part.slice(0, -suffix.length);
+      for (const place of await findAbandoned(leftovers)) {
+        const path = withoutExtension(place);
         try {
-          if ((await measure(part)).size <= emptyBytes) {
-            await deleteFile(part);
+          if (isThrownAway(place)) await deleteRecordingFiles(path);
+          if (isThrownAway(place) || (await measure(place)).size <= emptyBytes) {
+            await deleteFile(place);
             continue;
           }
-          const file = await open(part, 'r+');
+          const file = await open(place, 'r+');
           await completeFromDisk(file, path).finally(() => file.close());
-          await rename(part, path);
+          await rename(place, path);
           rescued.push(path);
         } catch (error) {
           console.error(`The recording ${path} could not be rescued:`, error);

@@ -19,11 +19,11 @@ import {
 export interface WebmIndex {
   /** Takes the recorder's next bytes; answers what comes next in the file. */
   add(bytes: Uint8Array): Uint8Array;
-  /** Without a duration it ends with its last picture or sound. */
-  finish(durationMs?: number): WebmEnding;
+  /** Without a duration it ends with its last picture or sound. The list of places can be left out. */
+  finish(durationMs?: number, options?: { isSeekable: boolean }): WebmEnding;
 }
 
-interface WebmEnding {
+export interface WebmEnding {
   /** What lies behind it was cut off in the middle. */
   fileLength: number;
   /** Only the last one lengthens the file. */
@@ -211,7 +211,8 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       return output;
     },
 
-    finish(givenMs) {
+    finish(givenMs, { isSeekable } = { isSeekable: true }) {
+      if (!isSeekable) cues.length = 0;
       const { info } = places;
       if (!info) return { fileLength: position + unread.length, writes: [] };
       const { rest, durationMs: earlierMs } = separateDuration(info.content);

@@ -194,6 +194,9 @@ export const de: Translation = {
         'Der aufgenommene Bildschirm ist weg. In der Aufnahme bleibt sein letztes Bild stehen, bis er wieder da ist.',
       savedElsewhere:
         'Der Ordner der Aufnahme wurde inzwischen entfernt. Die Aufnahme wurde neu gespeichert: {{path}}',
+      throwAway: 'Verwerfen',
+      thrownAway: 'Aufnahme verworfen',
+      bringBack: 'Zurückholen',
       rescued: 'Eine Aufnahme wurde unterbrochen. Bis dahin ist sie gespeichert: {{path}}',
       openRescued: 'Aufnahme öffnen',
       notNow: 'Nicht jetzt',
@@ -210,6 +213,8 @@ export const de: Translation = {
       missing: 'Der Ordner fehlt.',
       away: 'Der Ordner ist nicht erreichbar. Ist sein Datenträger angeschlossen?',
       broken: 'Der Datenträger meldet Fehler.',
+      encoderEnded:
+        'FFmpeg, das die Aufnahme codiert, wurde von außen beendet. Vielleicht ist der Arbeitsspeicher voll.',
     },
     sourceSelector: {
       loadingSources: 'Quellen werden geladen …',

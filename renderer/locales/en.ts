@@ -199,6 +199,9 @@ export const en = {
         'The recorded screen is gone. Its last picture stays in the recording until it is back.',
       savedElsewhere:
         'The folder of the recording was removed meanwhile. The recording has been saved anew: {{path}}',
+      throwAway: 'Throw away',
+      thrownAway: 'Recording thrown away',
+      bringBack: 'Bring it back',
       rescued: 'A recording was cut short. It is saved up to that moment: {{path}}',
       openRescued: 'Open recording',
       notNow: 'Not now',
@@ -215,6 +218,8 @@ export const en = {
       missing: 'The folder is missing.',
       away: 'The folder is out of reach. Is its disk connected?',
       broken: 'The disk reports errors.',
+      encoderEnded:
+        'FFmpeg, which encodes the recording, was ended from outside. The memory may be full.',
     },
     sourceSelector: {
       // The next 7 are not shown yet.

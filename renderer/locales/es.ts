@@ -192,6 +192,9 @@ export const es: Translation = {
         'La pantalla que se graba ya no está. Su última imagen queda en la grabación hasta que vuelva.',
       savedElsewhere:
         'Entretanto se eliminó la carpeta de la grabación. Se ha guardado de nuevo: {{path}}',
+      throwAway: 'Descartar',
+      thrownAway: 'Grabación descartada',
+      bringBack: 'Recuperarla',
       rescued: 'Una grabación se interrumpió. Está guardada hasta ese momento: {{path}}',
       openRescued: 'Abrir la grabación',
       notNow: 'Ahora no',
@@ -208,6 +211,8 @@ export const es: Translation = {
       missing: 'La carpeta no existe.',
       away: 'No se puede acceder a la carpeta. ¿Está conectado su disco?',
       broken: 'El disco informa de errores.',
+      encoderEnded:
+        'FFmpeg, que codifica la grabación, se cerró desde fuera. Puede que la memoria esté llena.',
     },
     sourceSelector: {
       loadingSources: 'Cargando fuentes…',

@@ -194,6 +194,9 @@ export const fr: Translation = {
         'L’écran enregistré n’est plus là. Sa dernière image reste dans l’enregistrement jusqu’à son retour.',
       savedElsewhere:
         'Le dossier de l’enregistrement a été supprimé entre-temps. L’enregistrement a été sauvegardé ailleurs : {{path}}',
+      throwAway: 'Jeter',
+      thrownAway: 'Enregistrement jeté',
+      bringBack: 'Le récupérer',
       rescued: 'Un enregistrement a été interrompu. Il est sauvegardé jusqu’à ce moment : {{path}}',
       openRescued: 'Ouvrir l’enregistrement',
       notNow: 'Plus tard',
@@ -210,6 +213,8 @@ export const fr: Translation = {
       missing: 'Le dossier est introuvable.',
       away: 'Le dossier est inaccessible. Son disque est-il connecté ?',
       broken: 'Le disque signale des erreurs.',
+      encoderEnded:
+        'FFmpeg, qui encode l’enregistrement, a été arrêté de l’extérieur. La mémoire est peut-être pleine.',
     },
     sourceSelector: {
       loadingSources: 'Chargement des sources…',

@@ -193,6 +193,9 @@ export const it: Translation = {
         'Lo schermo registrato non c’è più. Nella registrazione resta la sua ultima immagine finché non torna.',
       savedElsewhere:
         'Nel frattempo la cartella della registrazione è stata rimossa. La registrazione è stata salvata di nuovo: {{path}}',
+      throwAway: 'Scarta',
+      thrownAway: 'Registrazione scartata',
+      bringBack: 'Recuperala',
       rescued: 'Una registrazione è stata interrotta. È salvata fino a quel momento: {{path}}',
       openRescued: 'Apri la registrazione',
       notNow: 'Non ora',
@@ -209,6 +212,8 @@ export const it: Translation = {
       missing: 'La cartella non esiste.',
       away: 'La cartella non è raggiungibile. Il suo disco è collegato?',
       broken: 'Il disco segnala errori.',
+      encoderEnded:
+        'FFmpeg, che codifica la registrazione, è stato terminato dall’esterno. Forse la memoria è piena.',
     },
     sourceSelector: {
       loadingSources: 'Caricamento delle sorgenti…',

@@ -189,6 +189,9 @@ export const ko: Translation = {
       webcamLost: '웹캠에서 영상이 들어오지 않습니다. 돌아올 때까지 웹캠 없이 녹화를 계속합니다.',
       screenLost: '녹화 중인 화면이 사라졌습니다. 돌아올 때까지 마지막 장면이 녹화에 남습니다.',
       savedElsewhere: '그사이 녹화 폴더가 삭제되었습니다. 녹화를 새로 저장했습니다: {{path}}',
+      throwAway: '버리기',
+      thrownAway: '녹화를 버렸습니다',
+      bringBack: '되돌리기',
       rescued: '녹화가 중간에 끊겼습니다. 그 시점까지 저장되었습니다: {{path}}',
       openRescued: '녹화 열기',
       notNow: '나중에',
@@ -205,6 +208,8 @@ export const ko: Translation = {
       missing: '폴더가 없습니다.',
       away: '폴더에 접근할 수 없습니다. 디스크가 연결되어 있는지 확인하세요.',
       broken: '디스크에 오류가 있습니다.',
+      encoderEnded:
+        '녹화를 인코딩하는 FFmpeg가 외부에서 종료되었습니다. 메모리가 부족할 수 있습니다.',
     },
     sourceSelector: {
       loadingSources: '녹화 대상을 불러오는 중…',

@@ -193,6 +193,9 @@ export const nl: Translation = {
         'Het opgenomen scherm is weg. Het laatste beeld blijft in de opname staan tot het scherm er weer is.',
       savedElsewhere:
         'De map van de opname is intussen verwijderd. De opname is opnieuw opgeslagen: {{path}}',
+      throwAway: 'Weggooien',
+      thrownAway: 'Opname weggegooid',
+      bringBack: 'Terughalen',
       rescued: 'Een opname werd onderbroken. Wat tot dan toe is opgenomen, is opgeslagen: {{path}}',
       openRescued: 'Opname openen',
       notNow: 'Niet nu',
@@ -209,6 +212,8 @@ export const nl: Translation = {
       missing: 'De map ontbreekt.',
       away: 'De map is niet bereikbaar. Is de schijf aangesloten?',
       broken: 'De schijf meldt fouten.',
+      encoderEnded:
+        'FFmpeg, dat de opname codeert, is van buitenaf beëindigd. Misschien is het geheugen vol.',
     },
     sourceSelector: {
       loadingSources: 'Bronnen worden geladen…',

@@ -191,6 +191,9 @@ export const ptBR: Translation = {
         'A tela gravada não está mais lá. A última imagem dela fica na gravação até que volte.',
       savedElsewhere:
         'A pasta da gravação foi removida nesse meio-tempo. A gravação foi salva de novo: {{path}}',
+      throwAway: 'Descartar',
+      thrownAway: 'Gravação descartada',
+      bringBack: 'Recuperar',
       rescued: 'Uma gravação foi interrompida. Ela está salva até aquele momento: {{path}}',
       openRescued: 'Abrir a gravação',
       notNow: 'Agora não',
@@ -207,6 +210,8 @@ export const ptBR: Translation = {
       missing: 'A pasta não existe.',
       away: 'Não é possível acessar a pasta. O disco dela está conectado?',
       broken: 'O disco informa erros.',
+      encoderEnded:
+        'O FFmpeg, que codifica a gravação, foi encerrado por fora. A memória pode estar cheia.',
     },
     sourceSelector: {
       loadingSources: 'Carregando fontes…',

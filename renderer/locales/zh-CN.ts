@@ -188,6 +188,9 @@ export const zhCN: Translation = {
       webcamLost: '摄像头没有画面。录制会继续，摄像头恢复后会重新加入。',
       screenLost: '正在录制的屏幕已断开。恢复之前，录制内容会停留在最后的画面。',
       savedElsewhere: '录制文件夹已被移除。录制内容已重新保存：{{path}}',
+      throwAway: '丢弃',
+      thrownAway: '录制内容已丢弃',
+      bringBack: '恢复',
       rescued: '有一次录制被中断。中断前的内容已保存：{{path}}',
       openRescued: '打开录制内容',
       notNow: '以后再说',
@@ -204,6 +207,7 @@ export const zhCN: Translation = {
       missing: '文件夹不存在。',
       away: '无法访问该文件夹。请检查其所在磁盘是否已连接。',
       broken: '磁盘报告错误。',
+      encoderEnded: '负责编码录制内容的 FFmpeg 被外部终止。内存可能已满。',
     },
     sourceSelector: {
       loadingSources: '正在加载可录制的内容…',

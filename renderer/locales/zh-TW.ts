@@ -188,6 +188,9 @@ export const zhTW: Translation = {
       webcamLost: '攝影機沒有畫面。錄製會繼續，攝影機恢復後會重新加入。',
       screenLost: '正在錄製的螢幕已中斷連線。恢復之前，錄製內容會停留在最後的畫面。',
       savedElsewhere: '錄製資料夾已被移除。錄製內容已重新儲存：{{path}}',
+      throwAway: '捨棄',
+      thrownAway: '錄製內容已捨棄',
+      bringBack: '復原',
       rescued: '有一次錄製被中斷。中斷前的內容已儲存：{{path}}',
       openRescued: '開啟錄製內容',
       notNow: '以後再說',
@@ -204,6 +207,7 @@ export const zhTW: Translation = {
       missing: '資料夾不存在。',
       away: '無法存取該資料夾。請檢查其所在磁碟是否已連接。',
       broken: '磁碟報告錯誤。',
+      encoderEnded: '負責編碼錄製內容的 FFmpeg 被外部終止。記憶體可能已滿。',
     },
     sourceSelector: {
       loadingSources: '正在載入可錄製的內容…',

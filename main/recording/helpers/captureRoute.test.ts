@@ -4,7 +4,11 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CaptureSource, NativeRecordingOptions } from '../../../bridge/records/recording';
+import type {
+  CaptureSource,
+  NativeRecordingOptions,
+  NativeRecordingStopOptions,
+} from '../../../bridge/records/recording';
 import { registerIpcHandlers } from '../../app/registerIpcHandlers';
 import { nativeBinaryPath } from '../../ffmpeg/nativePrograms';
 import { createTestContext } from '../../testContext';
@@ -59,7 +63,8 @@ async function open(platform: 'darwin' | 'win32', mishap = '') {
     folder,
     start: (options: NativeRecordingOptions = allSound) =>
       page.request('start-native-screen-recording', screen, options),
-    stop: (options?: { discard: boolean }) => page.request('stop-native-screen-recording', options),
+    stop: (options?: NativeRecordingStopOptions) =>
+      page.request('stop-native-screen-recording', options),
     files: async () => (await readdir(folder)).map((name) => name.replace(/\d{5,}/, 'N')).sort(),
     /** Its argument, then its commands. */
     told: async () => (await readFile(log, 'utf8')).trim().split('\n'),
@@ -144,6 +149,20 @@ test('a discarded recording leaves nothing behind, its sounds included', async (
     expect(await files()).toEqual([]);
     expect(await readdir(shell.app.getFolder('temp'))).toEqual([]);
   }
+});
+
+test('a recording that was thrown away goes with its window, unless it is wanted back', async () => {
+  const { page, start, stop, files, shell } = await open('win32');
+  for (const isWanted of [true, false]) {
+    await start({ ...silence, capturesSystemAudio: true });
+    await sleep(300);
+    expect(await stop({ discard: 'later' })).toMatchObject({ success: true });
+    expect(await files()).toHaveLength(isWanted ? 0 : 3);
+    if (isWanted) expect(durationOf((await stop()).path!)).toBeGreaterThan(0.2);
+    else page.window.destroy();
+  }
+  await vi.waitFor(async () => expect(await readdir(shell.app.getFolder('temp'))).toEqual([]));
+  expect(await files()).toHaveLength(3);
 });
 
 test('what was recorded is saved when the window goes, be it the recorded one or ours', async () => {

@@ -8,6 +8,7 @@ import type {
   NativeRecordingOptions,
   NativeRecordingResumeResult,
   NativeRecordingStartResult,
+  NativeRecordingStopOptions,
   RecordingInterruption,
   StoredRecordingResult,
 } from '../../../bridge/records/recording';
@@ -36,7 +37,10 @@ export interface CaptureRoute {
   pause(): Promise<IpcResult>;
   resume(): Promise<NativeRecordingResumeResult>;
   /** Also saves what a helper has left that ended by itself. */
-  stop(by: ShellWindow | null, options?: { discard: boolean }): Promise<StoredRecordingResult>;
+  stop(
+    by: ShellWindow | null,
+    options?: NativeRecordingStopOptions,
+  ): Promise<StoredRecordingResult>;
   /** Tries once more to save the last recording; fails when it is saved already. */
   recover(by: ShellWindow | null): Promise<StoredRecordingResult>;
   /** Once nothing is being saved. */
@@ -49,7 +53,7 @@ type State =
   | { name: 'idle' }
   | Start
   | { name: 'recording'; capture: Capture; stopWatching: Unsubscribe }
-  /** By itself: its recording waits to be saved. */
+  /** Its recording waits to be saved, or to be discarded with its page. */
   | { name: 'ended'; capture: Capture; stopWatching: Unsubscribe }
   | { name: 'stopping'; isDone: Promise<unknown> };
 
@@ -162,13 +166,24 @@ export function createCaptureRoute(
     return answer;
   }
 
-  async function stop(by: ShellWindow | null, options?: { discard: boolean }) {
+  async function stop(
+    by: ShellWindow | null,
+    options?: NativeRecordingStopOptions,
+  ): Promise<StoredRecordingResult> {
     if (state.name !== 'recording' && state.name !== 'ended') return failure(texts.notActive);
     const { capture, stopWatching } = state;
-    stopWatching();
     capture.helper.tell('stop');
     surroundings.onEnded();
-    const isWanted = capture.hasBegun && !options?.discard;
+    if (options?.discard === 'later') {
+      capture.isThrownAway = true;
+      state = { ...state, name: 'ended' };
+      // A later start doesn't offer it, whatever ends this one.
+      await surroundings.onDiscarded(capture.plan.video.path);
+      return { success: true, path: capture.plan.video.path };
+    }
+    stopWatching();
+    const isForgotten = capture.isThrownAway && by === null;
+    const isWanted = capture.hasBegun && !options?.discard && !isForgotten;
     const saving = isWanted ? save(capture, by) : discard(capture);
     state = { name: 'stopping', isDone: saving };
     const stored = await saving;

@@ -24,6 +24,7 @@ export interface Capture {
   isPaused: boolean;
   /** What was recorded while the user was counted down is no take yet. */
   hasBegun: boolean;
+  isThrownAway?: boolean;
   /** When the take would have begun without its pauses, by `performance.now()`. */
   startedAt: number;
   pausedAt: number;

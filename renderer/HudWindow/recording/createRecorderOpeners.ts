@@ -57,13 +57,13 @@ export function createRecorderOpeners({
   /** Opens what the user chooses in a window of the desktop. */
   async function openChosen(source: CaptureSource): Promise<ScreenRecorder> {
     const question = new AbortController();
-    setState({ phase: { name: 'starting', isCountingDown: false, isCaptureOpen: true, question } });
+    setState({ phase: { name: 'starting', isCaptureOpen: true, question } });
     const endNotice = tools.showLastingNotice(say('launch.recording.chooseOnDesktop'));
     try {
       return await openScreen(source, true, question.signal);
     } finally {
       endNotice();
-      setState({ phase: { name: 'starting', isCountingDown: false, isCaptureOpen: true } });
+      setState({ phase: { name: 'starting', isCaptureOpen: true } });
     }
   }
 

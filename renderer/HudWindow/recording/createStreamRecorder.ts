@@ -42,6 +42,8 @@ export interface StreamRecorder {
   resume(): void;
   /** Null when there was nothing to record. */
   stop(durationMs: number): Promise<StoredRecordingResult | null>;
+  /** Ends the recording, which goes unless `stop` still asks for it. */
+  throwAway(durationMs: number): void;
   /** Keeps nothing. */
   cancel(): void;
 }
@@ -53,6 +55,8 @@ export function createStreamRecorder(
 ): StreamRecorder {
   let fileName = '';
   let state: 'waiting' | 'recording' | 'paused' | 'ended' = 'waiting';
+  /** Set once nothing more is recorded; answers whether there is anything. */
+  let ending: Promise<boolean> | null = null;
 
   const store = (part: RecordedPart) =>
     getBridge().storeRecordedVideo(new Uint8Array(), fileName, part);
@@ -67,9 +71,10 @@ export function createStreamRecorder(
   // It may have ended while the sound was being opened.
   if (picture?.readyState === 'ended') tellEnd();
 
-  async function end(durationMs: number): Promise<boolean> {
+  async function end(durationMs: number, isWanted = true): Promise<boolean> {
     const isStarted = state !== 'waiting';
     state = 'ended';
+    if (isStarted && isWanted) await finish?.();
     if (isStarted) await recorder.stop();
     release();
     try {
@@ -96,12 +101,19 @@ export function createStreamRecorder(
       recorder.resume();
     },
     async stop(durationMs) {
-      if (state !== 'waiting') await finish?.();
-      return (await end(durationMs)) ? store({ state: 'finished', durationMs }) : null;
+      ending ??= end(durationMs);
+      return (await ending) ? store({ state: 'finished', durationMs }) : null;
+    },
+    throwAway(durationMs) {
+      store({ state: 'thrownAway' }).catch(() => {});
+      ending = end(durationMs);
+      // `stop` tells of the failure.
+      ending.catch(() => {});
     },
     cancel() {
       const discard = async () => {
-        if (await end(0)) await store({ state: 'cancelled' });
+        await (ending ?? end(0, false)).catch(() => {});
+        if (fileName) await store({ state: 'cancelled' });
       };
       discard().catch((error) => console.error('A cancelled recording was left behind:', error));
     },

@@ -14,6 +14,7 @@ const known: Record<string, MessageKeyUnder<'launch.storage'>> = {
   EEXIST: 'missing',
   EHOSTDOWN: 'away',
   EIO: 'broken',
+  'signal SIG': 'encoderEnded',
 };
 
 /** Why a recording can't be written, in words. */

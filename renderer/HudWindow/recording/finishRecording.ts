@@ -1,10 +1,18 @@
 import { getBridge } from '../../../bridge/page';
+import type { LiveTranscript } from '../../../bridge/records/cloud';
 import { say } from '../../locales/say';
 import { describeStorageFailure } from './describeStorageFailure';
-import { announceRecording, handOverRecording, takeLiveTranscript } from './handOverRecording';
+import { announceRecording, handOverRecording } from './handOverRecording';
 import type { RecordingTools, RunningRecording } from './recordingState';
 
 const ignore = () => {};
+
+/** Nothing more is recorded. */
+export interface EndedRecording extends Pick<RunningRecording, 'screen' | 'webcam'> {
+  elapsedMs: number;
+  /** What was said in it. */
+  transcript: Promise<LiveTranscript | undefined>;
+}
 
 /** Why a recording is lost, for the user. */
 export interface RecordingFailure {
@@ -17,15 +25,13 @@ export interface RecordingFailure {
  * the recording has ended by itself.
  */
 export async function finishRecording(
-  { screen, webcam }: RunningRecording,
-  elapsedMs: number,
+  { screen, webcam, elapsedMs, transcript }: EndedRecording,
   reason: string | undefined,
   showMessage: RecordingTools['showMessage'],
 ): Promise<RecordingFailure | null> {
   const bridge = getBridge();
   const webcamTimeOffsetMs = webcam?.timeOffsetMs ?? 0;
   const webcamGaps = webcam?.findGaps() ?? [];
-  const takingTranscript = takeLiveTranscript();
   const storingWebcam = webcam?.stop(Math.max(0, elapsedMs - webcamTimeOffsetMs)).catch(ignore);
   const stored = await screen.stop(elapsedMs);
   if (stored && !stored.success) {
@@ -56,7 +62,7 @@ export async function finishRecording(
     screen.storeSidecars?.(stored.path, elapsedMs),
   ]);
   const webcamPath = webcamFile?.path ?? null;
-  if (webcamPath || hasSidecars) {
+  if (webcam || hasSidecars) {
     await bridge
       .setCurrentRecordingSession({
         videoPath: stored.path,
@@ -67,7 +73,7 @@ export async function finishRecording(
       })
       .catch(ignore);
   }
-  await announceRecording(stored.path, await takingTranscript);
+  await announceRecording(stored.path, await transcript);
   // The launch bar closes once the editor is seen, and shows until then that it has still to come.
   bridge.hudOverlayDone();
   return null;

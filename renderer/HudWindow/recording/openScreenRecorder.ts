@@ -16,7 +16,7 @@ import { TakeRecorder } from './take/TakeRecorder';
 const usualSize = { width: 1920, height: 1080 };
 
 export interface ScreenRecorder
-  extends Pick<StreamRecorder, 'stop' | 'cancel'>,
+  extends Pick<StreamRecorder, 'stop' | 'throwAway' | 'cancel'>,
     Record<'pause' | 'resume', () => void | Promise<void>> {
   /**
    * A helper program records until `stop` has settled. The main process knows its state without

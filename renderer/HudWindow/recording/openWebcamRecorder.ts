@@ -61,6 +61,8 @@ export async function openWebcamRecorder(
     const options = {
       mimeType: pickRecorderMimeType(webcamRecorderMimeCandidates),
       videoBitsPerSecond: 8_000_000,
+      // MP4 comes in pieces that begin with one, and the latest piece is lost when the program dies.
+      videoKeyFrameIntervalDuration: 500,
     };
     fileRecorder = new BrowserRecorder(new MediaRecorder(stream, options), () => {
       const { timeOffsetMs } = webcam;

@@ -112,6 +112,7 @@ async function open(setting: Setting = {}) {
     },
   });
 
+  let answerOffer = (_isAccepted: boolean) => {};
   let endCapture = (_reason?: string) => {};
   const webcamFiles: string[] = [];
   const recorder = (name: string, reply: StoredRecordingResult | null) => ({
@@ -119,6 +120,7 @@ async function open(setting: Setting = {}) {
     pause: () => note(`${name} pauses`),
     resume: () => note(`${name} resumes`),
     cancel: () => note(`${name} is cancelled`),
+    throwAway: (durationMs: number) => note(`${name} is thrown away after ${durationMs} ms`),
     async stop(durationMs: number) {
       note(`${name} stops after ${durationMs} ms`);
       return reply;
@@ -158,6 +160,13 @@ async function open(setting: Setting = {}) {
       note(`notice: ${text}`);
       return () => note('end of the notice');
     },
+    offer: (text, offer, takenBack) => {
+      note(`offer: ${text}. ${offer}`);
+      return new Promise((resolve) => {
+        answerOffer = resolve;
+        takenBack.addEventListener('abort', () => resolve(false));
+      });
+    },
     showFailure: (text, detail) => note(`failure: ${text} ${detail}`),
   });
   controller.connect();
@@ -176,6 +185,7 @@ async function open(setting: Setting = {}) {
     chooseSource: (source: CaptureSource) => chooseSource(source),
     endCountdown: (reply?: Partial<CountdownResult>) => endCountdown({ success: true, ...reply }),
     endCapture: (reason?: string) => endCapture(reason),
+    answerOffer: (isAccepted: boolean) => answerOffer(isAccepted),
     interrupt: (reason: RecordingInterruption['reason']) => interrupt({ reason, message: '' }),
   };
 }
@@ -441,27 +451,58 @@ test('a refused recording is told with its reason, and the next one can begin', 
   expect(phase()).toBe('idle');
 });
 
-test('a cancelled recording is neither stored nor shown, and nobody listens any more', async () => {
-  const { controller, phase, news } = await open({ source: screen, webcamEnabled: true });
+test('a recording that was thrown away can be brought back as whole as it was', async () => {
+  const { controller, phase, news, answerOffer } = await open({
+    source: screen,
+    webcamEnabled: true,
+  });
   controller.toggleRecording();
+  await vi.advanceTimersByTimeAsync(2020);
   await news();
-  const stop = vi.fn(async () => ({ text: 'Oh no', words: [] }));
-  pendingLiveTranscriber.current = {
-    onUpdate: () => () => {},
-    start: async () => {},
-    pause() {},
-    resume() {},
-    stop,
-  };
-  controller.cancelRecording();
+  const transcript = { text: 'Oh no', words: [] };
+  const stop = vi.fn(async () => transcript);
+  const quiet = { onUpdate: () => () => {}, start: async () => {}, pause() {}, resume() {} };
+  pendingLiveTranscriber.current = { ...quiet, stop };
+  const recordingFinished = vi.spyOn(globalThis.quillaryBridge!.quillary!, 'recordingFinished');
+  void controller.cancelRecording();
   expect(await news()).toEqual([
-    'screen is cancelled',
-    'webcam is cancelled',
+    'pauseCursorCapture 1002020',
     'setRecordingState false',
+    'screen is thrown away after 2000 ms',
+    'webcam is thrown away after 2000 ms',
+    'offer: Recording thrown away. Bring it back',
   ]);
-  expect(phase()).toBe('idle');
+  expect([phase(), pendingLiveTranscriber.current]).toEqual(['idle', null]);
   expect(stop).toHaveBeenCalled();
-  expect(pendingLiveTranscriber.current).toBeNull();
+
+  await vi.advanceTimersByTimeAsync(60_000);
+  answerOffer(true);
+  expect(await news()).toEqual([
+    'webcam stops after 1970 ms',
+    'screen stops after 2000 ms',
+    expect.stringContaining('setCurrentVideoPath "/take.webm"'),
+    'switchToEditor',
+    expect.stringContaining('"webcamPath":"/take-webcam.mp4","timeOffsetMs":30'),
+    'recordingFinished',
+    'hudOverlayDone',
+  ]);
+  expect(recordingFinished).toHaveBeenCalledWith({ videoPath: '/take.webm', transcript });
+});
+
+test('a recording that was thrown away goes with its notice, and with the next recording', async () => {
+  const { controller, news, answerOffer } = await open({ source: screen });
+  const throwAway = async () => {
+    controller.toggleRecording();
+    await news();
+    void controller.cancelRecording();
+    await news();
+  };
+  await throwAway();
+  answerOffer(false);
+  expect(await news()).toEqual(['screen is cancelled']);
+  await throwAway();
+  controller.toggleRecording();
+  expect((await news()).slice(0, 2)).toEqual(['screen is cancelled', 'screen starts']);
 });
 
 test.each<[string, Setting, string[]]>([

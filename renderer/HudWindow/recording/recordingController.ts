@@ -11,7 +11,7 @@ import { createRecorderOpeners } from './createRecorderOpeners';
 import { describeStorageFailure } from './describeStorageFailure';
 import { errorToText } from './errorToText';
 import { findRecordingsFolder } from './findRecordingsFolder';
-import { finishRecording, type RecordingFailure } from './finishRecording';
+import { type EndedRecording, finishRecording, type RecordingFailure } from './finishRecording';
 import { takeLiveTranscript } from './handOverRecording';
 import { AlreadyToldError } from './helper/helperFailures';
 import { isRefusal } from './isRefusal';
@@ -63,12 +63,12 @@ export function createRecordingController(tools: RecordingTools) {
   let changingPhase: RecordingPhase | null = null;
   /** Called when the user changes a choice before the recording begins. */
   let followChoices = ignore;
+  /** Takes back the offer to bring back the recording that was thrown away. */
+  let forgetThrownAway = ignore;
 
   /** Null when it was cancelled. */
-  async function countDown(seconds: number, isCaptureOpen: boolean, isInPictures: boolean) {
-    setPhase({ name: 'starting', isCountingDown: true, isCaptureOpen });
+  async function countDown(seconds: number, isInPictures: boolean) {
     const { success, cancelled, wasOutOfPicture } = await getBridge().startCountdown(seconds);
-    setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen });
     if (!success || cancelled) return null;
     const fadesMs = isInPictures && !wasOutOfPicture ? countdownFadesMs : 0;
     return { endedAt: Date.now(), fadesMs } satisfies Countdown;
@@ -156,7 +156,8 @@ export function createRecordingController(tools: RecordingTools) {
     };
     let stopFollowing = ignore;
     earlyEnd = null;
-    setPhase({ name: 'starting', isCountingDown: false, isCaptureOpen: false });
+    forgetThrownAway();
+    setPhase({ name: 'starting', isCaptureOpen: false });
     try {
       const platform = await getBridge().getPlatform();
       const source = await chooseRecordingSource(platform);
@@ -204,7 +205,8 @@ export function createRecordingController(tools: RecordingTools) {
       let countdown: Countdown = null;
       if (countdownDelay > 0) {
         // A desktop that asks shows the countdown's window in its pictures, too.
-        countdown = await countDown(countdownDelay, fixed !== null, asksUser);
+        setPhase({ name: 'starting', isCaptureOpen: fixed !== null });
+        countdown = await countDown(countdownDelay, asksUser);
         if (!countdown) return;
         if (earlyEnd && !fixed) {
           // Opening the capture once more shows why it has ended.
@@ -244,6 +246,18 @@ export function createRecordingController(tools: RecordingTools) {
     tools.showFailure(text, detail);
   }
 
+  /** From now on nothing belongs to the recording any more. */
+  function endRecording({ recording, isPaused }: RecordingPhase & { name: 'recording' }) {
+    const now = performance.now();
+    clock.closePause(now);
+    if (!recording.screen.isHelper) {
+      // Tells the main process the exact time at which the recording of the pointer has ended.
+      if (!isPaused) getBridge().pauseCursorCapture(toEpochMs(now)).catch(ignore);
+      getBridge().setRecordingState(false).catch(ignore);
+    }
+    return { ...recording, elapsedMs: clock.elapsed(now), transcript: takeLiveTranscript() };
+  }
+
   /**
    * Stops and stores the recording. When the capture has ended by itself, `reason` tells the user
    * why.
@@ -251,20 +265,16 @@ export function createRecordingController(tools: RecordingTools) {
   async function stopRecording(reason?: string): Promise<void> {
     recordingAttemptId += 1;
     const { phase } = getState();
-    if (phase.name === 'starting') phase.question?.abort();
-    if (phase.name === 'starting' && phase.isCountingDown) await getBridge().cancelCountdown();
-    if (phase.name !== 'recording') return;
-    const now = performance.now();
-    clock.closePause(now);
+    if (phase.name === 'recording') return showInEditor(endRecording(phase), reason);
+    if (phase.name !== 'starting') return;
+    phase.question?.abort();
+    await getBridge().cancelCountdown();
+  }
+
+  async function showInEditor(recording: EndedRecording, reason?: string): Promise<void> {
     setState({ phase: { name: 'finalizing' }, webcamPreviewSuspended: true });
-    if (!phase.recording.screen.isHelper) {
-      // Tells the main process the exact time at which the recording of the pointer has ended.
-      if (!phase.isPaused) getBridge().pauseCursorCapture(toEpochMs(now)).catch(ignore);
-      getBridge().setRecordingState(false).catch(ignore);
-    }
     try {
-      const elapsedMs = clock.elapsed(now);
-      const failure = await finishRecording(phase.recording, elapsedMs, reason, tools.showMessage);
+      const failure = await finishRecording(recording, reason, tools.showMessage);
       if (failure) showRecordingFailure(failure);
     } catch (error) {
       if (error instanceof AlreadyToldError) leaveFinalizing();
@@ -329,18 +339,24 @@ export function createRecordingController(tools: RecordingTools) {
       setPhase({ ...phase, isPaused: false });
       getBridge().resumeCursorCapture(toEpochMs(now)).catch(ignore);
     },
-    /** Ends the recording and keeps nothing of it. */
-    cancelRecording() {
-      recordingAttemptId += 1;
+    /** Ends the recording, which goes unless the user wants it back before the next one. */
+    async cancelRecording() {
       const { phase } = getState();
       if (phase.name !== 'recording') return;
-      phase.recording.screen.cancel();
-      phase.recording.webcam?.cancel();
-      // A transcriber that is left behind would go on listening, and its text would go to the next
-      // recording.
-      void takeLiveTranscript();
+      const recording = endRecording(phase);
+      const { screen, webcam, elapsedMs } = recording;
+      screen.throwAway(elapsedMs);
+      webcam?.throwAway(elapsedMs);
       setPhase({ name: 'idle' });
-      getBridge().setRecordingState(false).catch(ignore);
+      const offer = new AbortController();
+      forgetThrownAway = () => offer.abort();
+      const text = say('launch.recording.thrownAway');
+      if (await tools.offer(text, say('launch.recording.bringBack'), offer.signal)) {
+        await showInEditor(recording);
+      } else {
+        screen.cancel();
+        webcam?.cancel();
+      }
     },
     changeChoices,
     setCountdownDelay(countdownDelay: number) {

@@ -14,7 +14,6 @@ export type RecordingPhase =
   | { name: 'idle' }
   | {
       name: 'starting';
-      isCountingDown: boolean;
       /** The screen and the sound are open already, so choosing others would change nothing. */
       isCaptureOpen: boolean;
       /** The desktop asks what to record; aborting this closes its question. */
@@ -43,6 +42,8 @@ export interface RecordingTools {
   showNotice(text: string): void;
   /** Stays until the answered function is called. */
   showLastingNotice(text: string): () => void;
+  /** Disturbs nobody, and stays until the user accepts or closes it, or until it is taken back. */
+  offer(text: string, offer: string, takenBack: AbortSignal): Promise<boolean>;
   showFailure(text: string, detail?: string): void;
 }
 

@@ -29,6 +29,19 @@ const tools: RecordingTools = {
     const id = toast.info(text, { duration: Number.POSITIVE_INFINITY });
     return () => void toast.dismiss(id);
   },
+  offer: (text, label, takenBack) =>
+    new Promise((resolve) => {
+      const id = toast.info(text, {
+        duration: Number.POSITIVE_INFINITY,
+        closeButton: true,
+        action: { label, onClick: () => resolve(true) },
+        onDismiss: () => resolve(false),
+      });
+      takenBack.addEventListener('abort', () => {
+        toast.dismiss(id);
+        resolve(false);
+      });
+    }),
   showFailure(text, description) {
     void comeIntoView();
     toast.error(text, { description });

@@ -75,7 +75,7 @@ export async function openHelperRecorder(
         );
       })
     : null;
-  let track: Promise<MicrophoneTrack | null> = Promise.resolve(null);
+  let track: Promise<MicrophoneTrack | null> | null = null;
 
   function cancel() {
     stopListening();
@@ -117,9 +117,17 @@ export async function openHelperRecorder(
       expectSuccess(await bridge.resumeNativeScreenRecording());
       microphone?.resume();
     },
+    throwAway() {
+      stopListening();
+      track = microphone?.stop() ?? null;
+      bridge
+        .stopNativeScreenRecording({ discard: 'later' })
+        .then(() => bridge.setRecordingState(false))
+        .catch(() => {});
+    },
     async stop() {
       stopListening();
-      track = microphone?.stop() ?? track;
+      track ??= microphone?.stop() ?? null;
       const stored = await bridge.stopNativeScreenRecording();
       await bridge.setRecordingState(false).catch(() => {});
       if (stored.success) return stored;
