@@ -72,11 +72,7 @@ const enter = (phase: RecordingPhase) =>
 /** What the recorders themselves do doesn't matter here. */
 const recording = { startedAt: 0 } as Extract<RecordingPhase, { name: 'recording' }>['recording'];
 const running: RecordingPhase = { name: 'recording', recording, isPaused: false };
-const countingDown: RecordingPhase = {
-  name: 'starting',
-  isCountingDown: true,
-  isCaptureOpen: false,
-};
+const countingDown = { name: 'starting', isCaptureOpen: false } as const;
 
 const button = (name: string) =>
   [...document.querySelectorAll('button')].find(
@@ -179,8 +175,9 @@ test('Escape closes a menu, and only then the message under it', async () => {
   expect(isOpen('The disk is full')).toBe(false);
 });
 
-test('source and sound can be chosen until they wait to be recorded', async () => {
+test('source and sound can be chosen until they wait to be recorded, but not Record', async () => {
   await openLaunchBar('linux', countingDown);
+  expect(button('Record')!.ariaDisabled).toBe('true');
   const areLocked = () => ['Screen', 'Enable microphone'].map((name) => button(name)?.disabled);
   expect(areLocked()).toEqual([false, false]);
   await enter({ ...countingDown, isCaptureOpen: true });
@@ -202,11 +199,34 @@ test('the time of a recording stands still while it is paused', async () => {
   expect(time()).toBe('1:40:07');
 });
 
+/** The old controls have left. */
+const changeFace = () =>
+  act(async () => {
+    const leaving = button('Hide')!.closest('.animate-face-out')!;
+    leaving.dispatchEvent(new Event('animationend', { bubbles: true }));
+  });
+
 test('the controls of a recording come once those before it have left', async () => {
   await openLaunchBar('linux');
   await enter(running);
   expect([button('Record'), button('Stop')]).toEqual([expect.anything(), undefined]);
-  const leaving = button('Record')!.parentElement!;
-  await act(async () => leaving.dispatchEvent(new Event('animationend', { bubbles: true })));
+  await changeFace();
   expect([button('Record'), button('Stop')]).toEqual([undefined, expect.anything()]);
+});
+
+test('a double click that throws a recording away presses nothing that takes its place', async () => {
+  const bridge = await openLaunchBar('linux', running);
+  bridge.hudOverlayClose = vi.fn();
+  const press = (name: string, detail: number) =>
+    act(async () => {
+      button(name)!.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+    });
+  await press('Throw away', 1);
+  expect(recorder.current.cancelRecording).toHaveBeenCalledOnce();
+  await enter({ name: 'idle' });
+  await changeFace();
+  await press('Close App', 2);
+  expect(bridge.hudOverlayClose).not.toHaveBeenCalled();
+  await press('Close App', 1);
+  expect(bridge.hudOverlayClose).toHaveBeenCalledOnce();
 });

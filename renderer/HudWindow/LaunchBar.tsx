@@ -98,7 +98,8 @@ export function LaunchBar() {
         <div
           ref={drag.hudBarTransformRef}
           style={drag.hudBarTransform}
-          className="absolute inset-x-0 bottom-9 flex justify-center"
+          // Centred at first, and held at its right edge when it changes: the record button stays.
+          className="absolute inset-x-0 bottom-9 flex justify-end pr-[max(0px,50%-300px)]"
         >
           {/* biome-ignore lint/a11y/noStaticElementInteractions: only learns that the pointer is over it */}
           <div
@@ -106,7 +107,7 @@ export function LaunchBar() {
             data-window-shape=""
             onMouseEnter={handleHudMouseEnter}
             onMouseLeave={handleHudMouseLeave}
-            className="pointer-events-auto flex max-w-[1200px] items-center gap-2.5 rounded-bar bg-raised py-2 pr-2.5 pl-1.5 shadow-dialog"
+            className="pointer-events-auto flex max-w-[min(1200px,100%)] items-center gap-2.5 rounded-bar bg-raised py-2 pr-2.5 pl-1.5 shadow-dialog"
           >
             <span
               className="grid h-10 w-5 cursor-grab touch-none place-items-center text-faint active:cursor-grabbing"

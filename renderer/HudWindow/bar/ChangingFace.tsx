@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../../ui/classNames';
 
 interface ChangingFaceProps {
@@ -40,21 +40,30 @@ export function ChangingFace({ face, animatesWidth, children }: ChangingFaceProp
     if (!isLeaving) oldControls.current = children;
   });
   const frameRef = useGentleWidth(animatesWidth);
+  const clickedFace = useRef(face);
+  /** A double click on one control must not press what takes its place meanwhile. */
+  const ignoreRestOfDoubleClick = (event: MouseEvent) => {
+    if (event.detail < 2) clickedFace.current = shown.face;
+    else if (clickedFace.current !== shown.face) event.stopPropagation();
+  };
   return (
     <div
       ref={frameRef}
       onTransitionEnd={({ target, currentTarget }) => {
         if (target === currentTarget) currentTarget.style.width = '';
       }}
-      className="flex shrink-0 justify-center overflow-clip transition-[width] duration-180 [overflow-clip-margin:12px]"
+      className="flex min-w-0 justify-end overflow-clip transition-[width] duration-180 [overflow-clip-margin:12px]"
     >
       <div
         key={shown.face}
+        onClickCapture={ignoreRestOfDoubleClick}
         onAnimationEnd={({ target, currentTarget }) => {
           if (isLeaving && target === currentTarget) setShown({ face, isFirst: false });
         }}
         className={classNames(
-          'relative flex min-h-[46px] shrink-0 items-center gap-2',
+          'relative flex min-h-[46px] items-center gap-2',
+          // Its own width has to be known to be animated.
+          animatesWidth ? 'shrink-0' : 'min-w-0',
           isLeaving && 'pointer-events-none animate-face-out',
           !isLeaving && !shown.isFirst && 'animate-face-in',
         )}

@@ -4,7 +4,7 @@ import { Spinner } from '../../ui/Spinner';
 export function FinalizingNotice() {
   const t = useScopedTranslation('launch');
   return (
-    <div role="status" className="flex items-center gap-3.5 px-3">
+    <div role="status" className="flex w-139 items-center justify-center gap-3.5">
       <span className="text-accent-text">
         <Spinner size={22} />
       </span>

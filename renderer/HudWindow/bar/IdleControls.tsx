@@ -26,7 +26,7 @@ import type { RecordingController } from '../recording/recordingController';
 import type { RecordingState } from '../recording/recordingState';
 import type { useHudSettings } from '../useHudSettings';
 import { useLaunchSources } from '../useLaunchSources';
-import { RecordButton } from './RecordButton';
+import { AfterRecordButton, RecordButton } from './RecordButton';
 
 interface IdleControlsProps {
   controller: RecordingController;
@@ -82,45 +82,50 @@ export function IdleControls(props: IdleControlsProps) {
       <RecordButton
         label={t(isAsking ? 'recording.cancel' : 'recording.record')}
         shape={isAsking ? 'square' : 'dot'}
-        isWaiting={phase.name === 'starting' && phase.isCountingDown}
+        isWaiting={phase.name === 'starting' && !isAsking}
         onClick={record}
       />
-      <HudButton
-        label={t('recording.home')}
-        icon={<HouseSimpleIcon size={20} />}
-        onClick={() => void findBridge().quillary?.openHome()}
-      />
-      <HudSeparator />
-      <ProjectsPopover
-        trigger={<span className="absolute top-0 right-30" />}
-        entries={sources.projectLibraryEntries}
-        isOutOfReach={sources.areProjectsOutOfReach}
-        onOpenProject={sources.openProjectFromLibrary}
-      />
-      <MoreMenuPopover
-        trigger={
-          <HudButton label={t('recording.more')} icon={<DotsThreeIcon size={22} weight="bold" />} />
-        }
-        supportsHudCaptureProtection={props.settings.supportsHudCaptureProtection === true}
-        hideHudFromCapture={props.settings.hideHudFromCapture}
-        onToggleHudCaptureProtection={props.settings.toggleHudCaptureProtection}
-        onChooseRecordingsDirectory={props.settings.chooseRecordingsDirectory}
-        onOpenVideoFile={sources.openVideoFile}
-        onOpenProjectBrowser={() =>
-          void sources.refreshProjectLibrary().then(() => requestOpen('projects'))
-        }
-        appVersion={props.settings.appVersion}
-      />
-      <HudButton
-        label={t('recording.hideHud')}
-        icon={<MinusIcon size={16} />}
-        onClick={() => findBridge().hudOverlayHide?.()}
-      />
-      <HudButton
-        label={t('recording.closeApp')}
-        icon={<XIcon size={16} />}
-        onClick={() => findBridge().hudOverlayClose?.()}
-      />
+      <AfterRecordButton>
+        <HudButton
+          label={t('recording.home')}
+          icon={<HouseSimpleIcon size={20} />}
+          onClick={() => void findBridge().quillary?.openHome()}
+        />
+        <HudSeparator />
+        <ProjectsPopover
+          trigger={<span className="absolute top-0 right-30" />}
+          entries={sources.projectLibraryEntries}
+          isOutOfReach={sources.areProjectsOutOfReach}
+          onOpenProject={sources.openProjectFromLibrary}
+        />
+        <MoreMenuPopover
+          trigger={
+            <HudButton
+              label={t('recording.more')}
+              icon={<DotsThreeIcon size={22} weight="bold" />}
+            />
+          }
+          supportsHudCaptureProtection={props.settings.supportsHudCaptureProtection === true}
+          hideHudFromCapture={props.settings.hideHudFromCapture}
+          onToggleHudCaptureProtection={props.settings.toggleHudCaptureProtection}
+          onChooseRecordingsDirectory={props.settings.chooseRecordingsDirectory}
+          onOpenVideoFile={sources.openVideoFile}
+          onOpenProjectBrowser={() =>
+            void sources.refreshProjectLibrary().then(() => requestOpen('projects'))
+          }
+          appVersion={props.settings.appVersion}
+        />
+        <HudButton
+          label={t('recording.hideHud')}
+          icon={<MinusIcon size={16} />}
+          onClick={() => findBridge().hudOverlayHide?.()}
+        />
+        <HudButton
+          label={t('recording.closeApp')}
+          icon={<XIcon size={16} />}
+          onClick={() => findBridge().hudOverlayClose?.()}
+        />
+      </AfterRecordButton>
     </>
   );
 }

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { HudTooltip } from '../../ui/launchBar/HudTooltip';
 
 interface RecordButtonProps extends ComponentProps<'button'> {
@@ -7,6 +7,11 @@ interface RecordButtonProps extends ComponentProps<'button'> {
   shape: 'dot' | 'square';
   /** While this is true, presses do nothing, but the button keeps the focus. */
   isWaiting?: boolean;
+}
+
+/** What follows the button is as wide in every face of the bar, so that the button stays in its place. */
+export function AfterRecordButton({ children }: { children: ReactNode }) {
+  return <div className="flex w-51 shrink-0 items-center gap-2">{children}</div>;
 }
 
 export function RecordButton({

@@ -9,7 +9,7 @@ import {
 import { formatClock } from '../../formatClock';
 import { useScopedTranslation } from '../../locales/i18n';
 import { HudButton, HudSeparator } from '../../ui/launchBar/HudButton';
-import { RecordButton } from './RecordButton';
+import { AfterRecordButton, RecordButton } from './RecordButton';
 
 /**
  * Each name is also the key of the state's text. The recording is "waiting" until its first
@@ -37,7 +37,7 @@ export function RecordingControls(props: RecordingControlsProps) {
   return (
     <>
       <span
-        className={`flex items-center gap-2 pl-2 text-sm font-semibold tracking-wide ${isRunning ? 'text-danger' : 'text-warning'}`}
+        className={`flex shrink-0 items-center gap-2 pl-2 text-sm font-semibold tracking-wide ${isRunning ? 'text-danger' : 'text-warning'}`}
       >
         <span
           // In step with the clock, which has to be painted anyway: an animation would take a
@@ -47,7 +47,7 @@ export function RecordingControls(props: RecordingControlsProps) {
         {t(`recording.${state}`)}
       </span>
       <time
-        className={`min-w-[52px] font-mono text-lg font-medium tabular-nums ${isRunning ? '' : 'text-warning'}`}
+        className={`min-w-[52px] shrink-0 font-mono text-lg font-medium tabular-nums ${isRunning ? '' : 'text-warning'}`}
       >
         {formatClock(1000 * props.elapsed).padStart(5, '0')}
       </time>
@@ -83,16 +83,22 @@ export function RecordingControls(props: RecordingControlsProps) {
         />
       )}
       <RecordButton label={t('recording.stop')} shape="square" onClick={props.onStopRecording} />
-      <HudButton
-        label={t('recording.hideHud')}
-        icon={<MinusIcon size={16} />}
-        onClick={props.onHideHud}
-      />
-      <HudButton
-        label={t('recording.cancel')}
-        icon={<XIcon size={16} />}
-        onClick={props.onCancelRecording}
-      />
+      <AfterRecordButton>
+        <HudSeparator />
+        <HudButton
+          label={t('recording.hideHud')}
+          icon={<MinusIcon size={16} />}
+          onClick={props.onHideHud}
+        />
+        <HudButton
+          label={t('recording.throwAway')}
+          icon={<XIcon size={16} />}
+          onClick={props.onCancelRecording}
+        >
+          {/* In the idle bar, a cross closes the program. */}
+          <span className="text-sm font-medium">{t('recording.throwAway')}</span>
+        </HudButton>
+      </AfterRecordButton>
     </>
   );
 }
