@@ -99,6 +99,7 @@ export function registerHelperRouteIpc(
       ...tools,
       onStarted: store.takeStarted,
       onEnded: telemetry.stopTelemetry,
+      onThrownAway: telemetry.removeJournal,
       onDiscarded: store.takeDiscarded,
       keepsAllSound: keepRecordingAudioSidecars(env),
       setDiagnostics(record) {

@@ -4,6 +4,7 @@ import { Spinner } from '../../ui/Spinner';
 export function FinalizingNotice() {
   const t = useScopedTranslation('launch');
   return (
+    // As wide as the controls that it follows: the bar keeps its outline.
     <div role="status" className="flex w-139 items-center justify-center gap-3.5">
       <span className="text-accent-text">
         <Spinner size={22} />
