@@ -243,6 +243,42 @@ test('a capture gets its picture also when it is late to look at it, as on a bus
   expect([...data.subarray(0, 3)]).toEqual([0, 0, 255]);
 }, 10_000);
 
+test('a window that a compositor dims is as dim where the launch bar is left out', async () => {
+  const colors = { ground: 0x408040, dimmed: 0xe08080, mixed: 0xc08073, bar: 0x0000ff };
+  paintDesktop(colors.ground, 1920);
+  const dimmed = openWindow('dimmed', colors.dimmed, 640, 480);
+  const { x, y } = await eventually('the window', () =>
+    desktopWindows().find(({ id }) => Number(id) === dimmed),
+  );
+  const barPlace = [x + 100, y + 100, 300, 60];
+  const bar = createWindow(colors.bar, barPlace, { overrideRedirect: true });
+  x11.tell('MapWindow', bar);
+  // A compositor shows everything on a window of its own, above all others.
+  const composite = (await x11.extension<{
+    GetOverlayWindow(
+      root: number,
+      callback: Parameters<Parameters<typeof answer<number>>[0]>[0],
+    ): void;
+    ReleaseOverlayWindow(root: number): void;
+  }>('composite'))!;
+  const overlay = await answer<number>((done) => composite.GetOverlayWindow(x11.root, done));
+  onTestFinished(() => composite.ReleaseOverlayWindow(x11.root));
+  const show = (color: number, ...place: number[]) => {
+    const pen = x11.newId();
+    x11.tell('CreateGC', pen, overlay, { foreground: color });
+    x11.tell('PolyFillRectangle', overlay, pen, place);
+  };
+  show(colors.ground, 0, 0, 1920, 1080);
+  show(colors.mixed, x, y, 640, 480);
+  show(colors.bar, ...barPlace);
+  x11.tell('SetSelectionOwner', bar, x11.atom('_NET_WM_CM_S0'), 0);
+  const [monitor] = await readMonitors(x11, await x11.extension('randr'));
+  const { capture } = await openCapture({ kind: 'monitor', id: monitor!.id }, [bar]);
+  const pixel = [capture.root, x + 200, y + 130, 1, 1];
+  const { data } = await capture.ask<{ data: Buffer }>('GetImage', wholePixels, ...pixel, allBits);
+  expect(data.readUIntLE(0, 3).toString(16)).toBe(colors.mixed.toString(16));
+});
+
 test('a window can be read through shared memory also where it reaches over the edge of the screen', async () => {
   const id = openWindow('at the edge', red, 640, 480);
   await eventually('the window', () => isShown(id));

@@ -6,6 +6,7 @@ import { type Canvas, createCanvas } from './canvas';
 import type { Cutout } from './captureSource';
 import type { FillMemory } from './clientMemory';
 import { Covers } from './covers';
+import { findOpacity } from './findOpacity';
 import { type LayerExtensions, type WindowLayer, WindowLayers } from './windowLayers';
 
 /** Events after which the desktop may look different. */
@@ -22,8 +23,16 @@ const changesOfWindows = new Set([
 /** While windows move all the time, a picture has to be good enough at some point. */
 const mostAttempts = 3;
 
+/** Where in a window its opacity may be measured, in sixths of its size: its middle first. */
+const probePlaces = [3, 2, 4, 1, 5];
+const probeSize = { width: 16, height: 1 };
+const allPlanes = 0xffffffff;
+const wholePixels = 2;
+
 /** The bare desktop is looked for at every 16th pixel; smaller gaps between windows don't matter. */
 const groundStep = 16;
+
+const isEmpty = ({ width, height }: Rect) => width === 0 || height === 0;
 
 /** Draws a screen as it would look if some windows weren't there. */
 export async function createClearing(x11: X11Connection, extensions: LayerExtensions) {
@@ -32,9 +41,10 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     Covers.create(x11),
     WindowLayers.open(x11, extensions),
   ]);
-  const pen = x11.newId();
+  const [pen, mask] = [x11.newId(), x11.newId()];
   x11.tell('CreateGC', pen, x11.root, { ...withChildren, graphicsExposures: 0 });
   let canvas: Canvas | null = null;
+  let probe: Canvas | null = null;
   let changeCount = 0;
   x11.onEvent(({ name }) => {
     if (name && changesOfWindows.has(name)) changeCount += 1;
@@ -93,30 +103,81 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   }
 
   /** `spot` is a place on the screen, the canvas begins at `corner` of it. */
-  async function clear(target: Canvas, spot: Rect, corner: Point, screen: Cutout) {
-    const place = (rect: Rect) => ({ ...rect, x: rect.x - corner.x, y: rect.y - corner.y });
-    const draw = (picture: number, from: Point, part: Rect, operator: number) => {
-      const { x, y, width, height } = place(part);
-      const source = [part.x - from.x, part.y - from.y];
-      const places = [...source, 0, 0, x, y, width, height];
-      render.Composite(operator, picture, 0, target.picture, ...places);
-    };
+  function drawWindow(
+    target: Canvas,
+    spot: Rect,
+    corner: Point,
+    layer: WindowLayer,
+    opacity = layer.opacity,
+  ) {
+    const part = intersect(layer.place, spot);
+    if (isEmpty(part)) return;
+    const { x, y, width, height } = part;
+    const source = [x - layer.place.x + layer.corner.x, y - layer.place.y + layer.corner.y];
+    const places = [...source, 0, 0, x - corner.x, y - corner.y, width, height];
+    const operator = layer.isTransparent || opacity < 1 ? paint.over : paint.replace;
+    render.CreateSolidFill(mask, 0, 0, 0, opacity);
+    render.Composite(operator, layers.pictureOf(layer), mask, target.picture, ...places);
+    render.FreePicture(mask);
+  }
 
-    const ground = shown.findLastIndex(
-      (layer) => !layer.isTransparent && contains(layer.place, spot),
+  /** Draws the desktop with some of its windows, the lowest first. */
+  async function draw(
+    target: Canvas,
+    spot: Rect,
+    corner: Point,
+    screen: Cutout,
+    windows: WindowLayer[],
+  ) {
+    const ground = windows.findLastIndex(
+      ({ isTransparent, opacity, place }) =>
+        !isTransparent && opacity === 1 && contains(place, spot),
     );
     if (ground < 0) {
       const wallpaper = await layers.wallpaper();
-      extendGround(target, place(spot), screen, findGround(screen.place, spot));
-      if (wallpaper !== null) draw(wallpaper, { x: 0, y: 0 }, spot, paint.replace);
+      const [x, y] = [spot.x - corner.x, spot.y - corner.y];
+      if (wallpaper === null) {
+        extendGround(target, { ...spot, x, y }, screen, findGround(screen.place, spot));
+      } else {
+        const places = [spot.x, spot.y, 0, 0, x, y, spot.width, spot.height];
+        render.Composite(paint.replace, wallpaper, 0, target.picture, ...places);
+      }
     }
-    for (const layer of shown.slice(Math.max(0, ground))) {
-      const part = intersect(layer.place, spot);
-      if (part.width === 0 || part.height === 0) continue;
-      const operator = layer.isTransparent ? paint.over : paint.replace;
-      const corner = { x: layer.place.x - layer.corner.x, y: layer.place.y - layer.corner.y };
-      draw(layers.pictureOf(layer), corner, part, operator);
+    for (const layer of windows.slice(Math.max(0, ground))) {
+      drawWindow(target, spot, corner, layer);
     }
+  }
+
+  /** A few pixels of a window that nothing covers. */
+  function findProbe({ place }: WindowLayer, above: Rect[]): Rect | undefined {
+    const probes = probePlaces.flatMap((down) =>
+      probePlaces.map((right) => ({
+        x: Math.round(place.x + (place.width * right) / 6),
+        y: Math.round(place.y + (place.height * down) / 6),
+        ...probeSize,
+      })),
+    );
+    return probes.find((each) => above.every((rect) => isEmpty(intersect(rect, each))));
+  }
+
+  /** Compares what the compositor shows of a window with the window itself. */
+  async function measureOpacity(layer: WindowLayer, spot: Rect, screen: Cutout) {
+    const index = shown.indexOf(layer);
+    const above = [spot, ...shown.slice(index + 1).map(({ place }) => place)];
+    const place = findProbe(layer, above);
+    if (!place || !contains(screen.place, place)) return;
+    probe ??= createCanvas(x11, render, probeSize);
+    const { drawable } = probe;
+    const read = async (from: number, { x, y }: Point) => {
+      const part = [from, x, y, probeSize.width, probeSize.height, allPlanes];
+      return (await x11.ask<{ data: Buffer }>('GetImage', wholePixels, ...part)).data;
+    };
+    await draw(probe, place, place, screen, shown.slice(0, index));
+    const below = read(drawable, { x: 0, y: 0 });
+    drawWindow(probe, place, place, layer, 1);
+    const own = read(drawable, { x: 0, y: 0 });
+    const images = await Promise.all([read(screen.drawable, place), own, below]);
+    layer.opacity = findOpacity(...images) ?? layer.opacity;
   }
 
   /** Null when all of the picture is in the client's memory instead. */
@@ -130,13 +191,18 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       await lookAround(leftOut);
       const cover = covers.place();
       const spot = cover && intersect(cover, place);
-      if (!spot || spot.width === 0 || spot.height === 0) return picture;
+      if (!spot || isEmpty(spot)) return picture;
       // To draw the whole screen anew would cost as much as reading it. In memory whole rows follow each other.
       const area = fillMemory ? { ...place, y: spot.y, height: spot.height } : place;
       const { x, y, width, height } = area;
       const target = prepareCanvas(area, place);
       x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
-      await clear(target, spot, area, picture);
+      if (layers.hasCompositor) {
+        const beneath = shown.filter((layer) => !isEmpty(intersect(layer.place, spot)));
+        // The screen may just have become smaller.
+        for (const layer of beneath) await measureOpacity(layer, spot, picture).catch(() => {});
+      }
+      await draw(target, spot, area, picture, shown);
       // The server has then also reported everything that happened before the copy.
       if (fillMemory) await fillMemory(picture, target, y - place.y);
       else await x11.drawn();

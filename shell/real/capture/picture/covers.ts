@@ -16,10 +16,8 @@ interface ShapeExtension {
 
 /** A window that is to be left out, as it is on the screen. */
 interface Cover {
-  window: number;
   /** With the frame that the window manager gave it. */
   topLevel: number;
-  whole: Rect;
   /** What is to be seen of it. */
   seen: Rect;
 }
@@ -56,16 +54,9 @@ export class Covers {
     // A window may have closed.
     const found = await Promise.all(windows.map((id) => this.#findOne(id).catch(() => null)));
     const covers = found.filter((cover) => cover !== null);
-    const last = this.#covers.map((cover) => JSON.stringify(cover));
-    const changed = covers.filter((cover) => !last.includes(JSON.stringify(cover)));
-    if (changed.length > 0 || covers.length < last.length) {
+    if (JSON.stringify(covers) !== JSON.stringify(this.#covers)) {
       const until = performance.now() + afterglowMs;
-      // A window that changes loses its shape for an instant.
-      const places = [
-        ...this.#covers.map(({ seen }) => seen),
-        ...changed.map(({ whole }) => whole),
-      ];
-      this.#traces.push(...places.map((place) => ({ place, until })));
+      this.#traces.push(...this.#covers.map(({ seen }) => ({ place: seen, until })));
     }
     this.#covers = covers;
   }
@@ -108,15 +99,10 @@ export class Covers {
       this.#findTopLevel(window),
     ]);
     if (mapState !== viewable) return null;
-    const whole = { x, y, width: size.width, height: size.height };
     // A window with soft edges isn't cut, but mostly empty.
     const [left = 0, top = 0, width, height] = told;
     const part = width && height ? { x: left, y: top, width, height } : shaped?.bounding;
-    return {
-      window,
-      topLevel,
-      whole,
-      seen: part ? { ...part, x: x + part.x, y: y + part.y } : whole,
-    };
+    const seen = part ?? { x: 0, y: 0, ...size };
+    return { topLevel, seen: { ...seen, x: x + seen.x, y: y + seen.y } };
   }
 }

@@ -33,6 +33,8 @@ export interface WindowLayer {
   depth: number;
   /** What lies below it shines through. */
   isTransparent: boolean;
+  /** How much of it a compositor shows, which may dim windows that don't have the keys. */
+  opacity: number;
   /** The server's number for what it looks like; null until it is needed. */
   picture: number | null;
 }
@@ -56,14 +58,14 @@ export class WindowLayers {
   readonly #extensions: LayerExtensions;
   readonly #layers = new Map<number, WindowLayer>();
   /** Without a compositor, transparent windows are opaque. */
-  readonly #hasCompositor: boolean;
+  readonly hasCompositor: boolean;
   /** Undefined until it has been looked for. */
   #wallpaper: number | null | undefined;
 
   private constructor(x11: X11Connection, extensions: LayerExtensions, hasCompositor: boolean) {
     this.#x11 = x11;
     this.#extensions = extensions;
-    this.#hasCompositor = hasCompositor;
+    this.hasCompositor = hasCompositor;
     x11.onEvent((event) => this.#receive(event));
     x11.selectEvents(x11.root, eventMask.substructureNotify | eventMask.propertyChange);
     // From now on the server keeps their covered parts, until this connection ends.
@@ -124,6 +126,7 @@ export class WindowLayers {
       borderWidth: 0,
       depth: 24,
       isTransparent: false,
+      opacity: 1,
       picture: null,
     };
     this.#layers.set(id, layer);
@@ -150,7 +153,7 @@ export class WindowLayers {
       size: { width: geometry.width, height: geometry.height },
       borderWidth,
       depth,
-      isTransparent: depth === 32 && this.#hasCompositor,
+      isTransparent: depth === 32 && this.hasCompositor,
     };
   }
 
