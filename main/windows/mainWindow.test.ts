@@ -183,12 +183,15 @@ test('a second start finds the hidden bar while it records, and later the editor
 });
 
 describe('an editor with unsaved changes', () => {
+  const noAnswer = () => Promise.reject(new Error('The dialog has failed'));
   test.each([
     ['Cancel', undefined, true],
     [null, undefined, true],
     ['Discard & Close', undefined, false],
     ['Save & Close', true, false],
     ['Save & Close', false, true],
+    [noAnswer, true, false],
+    [noAnswer, false, true],
   ])('answered with %s, saving %s: stays open is %s', async (answer, saves, staysOpen) => {
     const { shell, openEditor, settle } = start();
     const { editor, editorPage } = await openEditor({ hasUnsavedChanges: true });

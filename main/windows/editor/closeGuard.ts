@@ -147,7 +147,11 @@ export function guardEditor(
         return false;
       }
       if (!hasUnsavedChanges) return true;
-      const answer = await ask(waysToLeave[wayToLeave]);
+      const answer = await ask(waysToLeave[wayToLeave]).catch((error): Answer => {
+        // Nothing is lost by saving, and the page asks for a name where there is none.
+        console.error('[editor-window] The user could not be asked about unsaved changes:', error);
+        return 'save';
+      });
       if (answer === 'discard') return true;
       const isSaved = answer === 'save' && (await saveBeforeClose(context, editor));
       holdAutosave(false);
