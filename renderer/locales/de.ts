@@ -848,7 +848,7 @@ export const de: Translation = {
         original: 'Original',
       },
       fpsTitle: 'FPS',
-      sizeHint: 'Keine Größe übertrifft die der Aufnahme: Sie würde nur unscharf.',
+      sizeHint: 'In einem größeren Video würde die Aufnahme nur unscharf.',
       loop: 'Schleife',
       outputDimensions: 'Ausgabe: {{dimensions}} px',
       sizePresetOriginalShort: 'Original',

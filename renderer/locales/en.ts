@@ -859,7 +859,7 @@ export const en = {
         original: 'Original',
       },
       fpsTitle: 'FPS',
-      sizeHint: 'Videos are never larger than their recording: enlarged, it would only be blurred.',
+      sizeHint: 'In a larger video, the recording would only be blurred.',
       loop: 'Loop',
       // Not shown yet.
       outputDimensions: 'Output: {{dimensions}}px',

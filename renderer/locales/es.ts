@@ -826,7 +826,7 @@ export const es: Translation = {
         original: 'Original',
       },
       fpsTitle: 'FPS',
-      sizeHint: 'Ningún tamaño supera al de la grabación: solo se vería borroso.',
+      sizeHint: 'En un vídeo más grande, la grabación solo se vería borrosa.',
       loop: 'Bucle',
       outputDimensions: 'Salida: {{dimensions}} px',
       sizePresetOriginalShort: 'Original',

@@ -836,7 +836,7 @@ export const fr: Translation = {
         original: 'Originale',
       },
       fpsTitle: 'IPS',
-      sizeHint: 'Aucune taille ne dépasse celle de l’enregistrement : l’image serait floue.',
+      sizeHint: 'Dans une vidéo plus grande, l’enregistrement serait seulement flou.',
       loop: 'Boucle',
       outputDimensions: 'Sortie : {{dimensions}} px',
       sizePresetOriginalShort: 'Original',

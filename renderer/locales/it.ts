@@ -833,7 +833,7 @@ export const it: Translation = {
         original: 'Originale',
       },
       fpsTitle: 'FPS',
-      sizeHint: 'Nessuna dimensione supera quella della registrazione: diventerebbe solo sfocata.',
+      sizeHint: 'In un video più grande la registrazione sarebbe solo sfocata.',
       loop: 'Ripeti',
       outputDimensions: 'Uscita: {{dimensions}} px',
       sizePresetOriginalShort: 'Originale',

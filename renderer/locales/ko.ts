@@ -818,7 +818,7 @@ export const ko: Translation = {
         original: '원본',
       },
       fpsTitle: 'FPS',
-      sizeHint: '녹화보다 큰 크기는 없습니다. 늘리면 흐려질 뿐입니다.',
+      sizeHint: '동영상을 더 크게 만들면 녹화가 흐려질 뿐입니다.',
       loop: '반복',
       outputDimensions: '출력: {{dimensions}}px',
       sizePresetOriginalShort: '원본',

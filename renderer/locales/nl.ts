@@ -831,7 +831,7 @@ export const nl: Translation = {
         original: 'Origineel',
       },
       fpsTitle: 'FPS',
-      sizeHint: 'Geen formaat is groter dan de opname: die zou alleen onscherp worden.',
+      sizeHint: 'In een grotere video zou de opname alleen onscherp worden.',
       loop: 'Herhalen',
       outputDimensions: 'Uitvoer: {{dimensions}} px',
       sizePresetOriginalShort: 'Origineel',

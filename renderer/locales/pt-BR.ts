@@ -823,7 +823,7 @@ export const ptBR: Translation = {
         original: 'Original',
       },
       fpsTitle: 'FPS',
-      sizeHint: 'Nenhum tamanho supera o da gravação: ela só ficaria borrada.',
+      sizeHint: 'Em um vídeo maior, a gravação só ficaria borrada.',
       loop: 'Repetir',
       outputDimensions: 'Saída: {{dimensions}} px',
       sizePresetOriginalShort: 'Original',

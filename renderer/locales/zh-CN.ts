@@ -800,7 +800,7 @@ export const zhCN: Translation = {
         original: '原始',
       },
       fpsTitle: '帧率',
-      sizeHint: '没有比录制内容更大的尺寸：放大只会变得模糊。',
+      sizeHint: '视频再大，录制内容也只会变得模糊。',
       loop: '循环',
       outputDimensions: '输出：{{dimensions}}px',
       sizePresetOriginalShort: '原始',

@@ -800,7 +800,7 @@ export const zhTW: Translation = {
         original: '原始',
       },
       fpsTitle: '影格率',
-      sizeHint: '沒有比錄製內容更大的尺寸：放大只會變得模糊。',
+      sizeHint: '影片再大，錄製內容也只會變得模糊。',
       loop: '循環',
       outputDimensions: '輸出：{{dimensions}}px',
       sizePresetOriginalShort: '原始',
