@@ -43,15 +43,17 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
   try {
     const pageFile = `${basename(modulePath, extname(modulePath))}.html`;
     await eventually('the pages', () => existsSync(join(pagesFolder(), pageFile)), 60_000);
-    const pageUrl = await createRendererServer(pagesFolder()).startRendererServer();
+    const pageOrigins: string[] = [];
     const mediaServer = createMediaServer({
       approvedMedia: { isApprovedMediaPath: () => true },
       lateFilms: { beginAtFirstPicture: async (path) => path },
-      pageOrigins: [pageUrl],
+      pageOrigins,
       resolveFfmpegPath: () => 'ffmpeg',
       mediaCopies: createMediaCopies({ lastingTemp: folder, userData: folder }, () => 'ffmpeg'),
     });
-    await mediaServer.startMediaServer();
+    const mediaUrl = await mediaServer.startMediaServer();
+    const pageUrl = await createRendererServer(pagesFolder(), mediaUrl).startRendererServer();
+    pageOrigins.push(pageUrl);
     browser = await chromium.launch({
       executablePath: execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim(),
       args: ['--autoplay-policy=no-user-gesture-required', '--ignore-gpu-blocklist'],
