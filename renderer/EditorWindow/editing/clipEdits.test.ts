@@ -157,6 +157,15 @@ describe('moving and resizing', () => {
     ]);
   });
 
+  test('what lay over three clips is whole again when the middle one has been away', () => {
+    const annotationRegions = [note(1000, 14_000)];
+    const edited = lists([...clips, clip('c', 10_000, 15_000)], { annotationRegions });
+    const parted = { ...edited, ...changeClipSpan(edited, 'b', { start: 20_000, end: 25_000 }) };
+    const back = changeClipSpan(parted, 'b', { start: 5000, end: 10_000 });
+    expect(spans(parted.annotationRegions)).toHaveLength(2);
+    expect(spans(back?.annotationRegions)).toEqual([[1000, 14_000]]);
+  });
+
   test.each([
     { id: 'b', end: 20_000, blur: note(0, 15_000), hidden: [[0, 20_000]] },
     {

@@ -163,24 +163,20 @@ export const isSame = (a: Region, b: Region) =>
   isKin(a, b) && isDeepEqual({ ...a, id: b.id, startMs: b.startMs, endMs: b.endMs }, b);
 
 /** What a move had parted is one region again when another move brings it together. */
-function joinParted(regions: Region[], before: readonly Region[]): Region[] {
-  if (regions === before) return regions;
-  const known = new Map(before.map((region) => [region.id, region]));
-  const haveMet = (region: Region, next: Region) =>
-    region.endMs === next.startMs &&
-    known.get(region.id)?.endMs !== known.get(next.id)?.startMs &&
-    isSame(region, next);
-  const joined = [...regions];
-  for (const region of regions.filter(({ id }) => id !== originOf(id))) {
-    const [first, second] = joined.flatMap((each) => {
-      if (haveMet(region, each)) return [region, each];
-      return haveMet(each, region) ? [each, region] : [];
-    });
-    if (!first || !second || !joined.includes(region)) continue;
-    joined.splice(joined.indexOf(first), 1, { ...first, endMs: second.endMs });
-    joined.splice(joined.indexOf(second), 1);
-  }
-  return joined;
+function joinParted(regions: Region[]): Region[] {
+  const named = regions.filter(({ id }) => id !== originOf(id));
+  const parted = new Set(named.map(({ id }) => originOf(id)));
+  const parts = regions.filter(({ id }) => parted.has(originOf(id)));
+  const findNext = (region: Region) =>
+    parts.find((part) => part.startMs === region.endMs && isSame(region, part));
+  const findLast = (region: Region): Region => {
+    const next = findNext(region);
+    return next ? findLast(next) : region;
+  };
+  const joined = new Set(parts.map(findNext));
+  return changeEach(regions, (region) =>
+    joined.has(region) ? null : reachOver(region, [region, findLast(region)]),
+  );
 }
 
 /**
@@ -237,6 +233,6 @@ export function followClip(regions: Region[], change: ClipChange): Region[] {
         .map((stretch) => ({ ...region, ...stretch, id: namePart(region) })),
     ];
   });
-  const joined = joinParted(followed, regions);
+  const joined = joinParted(followed);
   return mayOverlap ? joined : makeRoom(joined, regions, change);
 }
