@@ -8,6 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { type ComparedFrame, compareFrames, openFramesPage } from '../../tests/pages/compareFrames';
+import { buildTestPages } from './buildTestPages';
 
 const WIDTH = 1920;
 const folder = await mkdtemp(join(tmpdir(), 'quillary-frames-'));
@@ -37,6 +38,7 @@ async function writePicture({ preview, exported, seconds, compositor }: Compared
 
 const percent = (part: number) => `${(100 * part).toFixed(2)} %`.padStart(8);
 
+const removePages = buildTestPages();
 const page = await openFramesPage();
 for (const frame of await compareFrames(page, folder, WIDTH)) {
   await writePicture(frame);
@@ -48,5 +50,6 @@ for (const frame of await compareFrames(page, folder, WIDTH)) {
 await page.close();
 await Promise.all(['recording.mp4', 'webcam.mp4'].map((name) => rm(join(folder, name))));
 console.log(`\nThe pictures are in ${folder}`);
+removePages();
 // The servers that pages and media come from would keep the process alive.
 process.exit();

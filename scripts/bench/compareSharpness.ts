@@ -15,6 +15,7 @@ import { normalizeEditorState } from '../../renderer/project/normalizeEditorStat
 import { createProjectFile } from '../../renderer/project/projectFile';
 import { openFramesPage } from '../../tests/pages/compareFrames';
 import { runUnattendedExport } from '../../tests/tools/unattendedExport';
+import { buildTestPages } from './buildTestPages';
 import { recordTextHeavyScreen, SCREEN_SECONDS } from './textHeavyScreen';
 
 const FRAME_RATE = 30;
@@ -102,6 +103,7 @@ async function compare(name: string, video: string, seconds: number) {
   );
 }
 
+const removePages = buildTestPages();
 const frames = await openFramesPage();
 const screen = await frames.page.context().browser()!.newPage();
 const recording = await recordTextHeavyScreen(screen, folder, FRAME_RATE);
@@ -132,5 +134,6 @@ execFileSync('ffmpeg', [
 ]);
 await compare('x264 veryfast', x264, (performance.now() - startedAt) / 1000);
 console.log(`\nThe videos are in ${folder}`);
+removePages();
 // The servers that pages and media come from would keep the process alive.
 process.exit();

@@ -58,7 +58,8 @@ export async function openPageModule<Module>(modulePath: string): Promise<PageMo
       executablePath: execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim(),
       args: ['--autoplay-policy=no-user-gesture-required', '--ignore-gpu-blocklist'],
     });
-    const page = await browser.newPage();
+    // Some pages send what they have drawn to another server.
+    const page = await browser.newPage({ bypassCSP: true });
     page.on('pageerror', (error) => console.error('In the page:', error));
     page.on('console', (message) => console.log(`In the page: ${message.text()}`));
     await page.goto(new URL(pageFile, pageUrl).href);
