@@ -8,7 +8,7 @@ import type { Region } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
 import { NO_SELECTION, type TimelineState } from '../document/timelineStore';
 import { forgetCutOff } from './cutOffRegions';
-import { changeSpan, removeRegion } from './regionEdits';
+import { changeSpan } from './regionEdits';
 
 /** Selects one region and nothing else, and shows its settings. */
 export function selectRegion(
@@ -41,9 +41,11 @@ export function createRegionCommands(
     changeSpan(id: string, span: TimelineSpan, trackIndex?: number) {
       change((regions) => changeSpan(regions, id, span, trackIndex));
     },
-    remove(id: string) {
-      change((regions) => removeRegion(regions, id));
-      if (timeline.getState()[selection] === id) timeline.setState({ [selection]: null });
+    remove(...ids: string[]) {
+      const removed = new Set(ids);
+      change((regions) => regions.filter(({ id }) => !removed.has(id)));
+      const selected = timeline.getState()[selection];
+      if (selected !== null && removed.has(selected)) timeline.setState({ [selection]: null });
     },
   };
 }

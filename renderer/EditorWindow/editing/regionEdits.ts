@@ -41,13 +41,6 @@ export function changeRegion<Kind extends Region>(
   return regions.map((region) => (region.id === id ? { ...region, ...change(region) } : region));
 }
 
-/** The same list when there is no such region. */
-export function removeRegion<Kind extends Region>(regions: Kind[], id: string): Kind[] {
-  return regions.some((region) => region.id === id)
-    ? regions.filter((region) => region.id !== id)
-    : regions;
-}
-
 export function createZoom(
   id: string,
   span: TimelineSpan,

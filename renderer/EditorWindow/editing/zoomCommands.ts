@@ -75,8 +75,8 @@ export function createZoomCommands({
     handleZoomModeChange(mode: ZoomMode) {
       changeSelected(() => ({ mode }));
     },
-    handleZoomDelete(id: string) {
-      commands.remove(id);
+    handleZoomDelete(...ids: string[]) {
+      commands.remove(...ids);
       if (timeline.getState().selectedZoomId === null) leaveSection({ ui }, 'zoom');
     },
   };

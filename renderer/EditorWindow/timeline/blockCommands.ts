@@ -11,7 +11,7 @@ interface BlockCommand {
 }
 
 interface RemovableBlockCommand extends BlockCommand {
-  remove(id: string): void;
+  remove(...ids: string[]): void;
 }
 
 /** The commands of the document for each kind of block. */
@@ -78,7 +78,9 @@ export function createBlockCommands(
     caption: {
       select: captionCommands.handleSelectCaption,
       changeSpan: captionCommands.handleCaptionSpanChange,
-      remove: captionCommands.handleCaptionDelete,
+      remove(...ids) {
+        for (const id of ids) captionCommands.handleCaptionDelete(id);
+      },
     },
   };
 }

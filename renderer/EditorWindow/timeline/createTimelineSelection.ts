@@ -82,11 +82,6 @@ export function createTimelineSelection({
       selectedKeyframeId: null,
     }));
 
-  const deleteZooms = (ids: readonly string[]) => {
-    for (const id of ids) blocks.zoom.remove(id);
-    clear();
-  };
-
   /** Otherwise its button would delete a clip that isn't selected any more. */
   const withdrawQuestion = () => {
     if (!asked) return;
@@ -185,20 +180,16 @@ export function createTimelineSelection({
     deleteSelected() {
       const { selectedKeyframeId, areAllZoomsSelected } = getState();
       const kind = findSelectedKind();
-      const id = kind ? readSelected(kind) : null;
       if (areAllZoomsSelected) {
-        deleteZooms(document.readItems().zooms.map((zoom) => zoom.id));
+        blocks.zoom.remove(...document.readItems().zooms.map(({ id }) => id));
+        clear();
       } else if (selectedKeyframeId !== null) {
         deleteKeyframe(selectedKeyframeId);
-      } else if (!kind || id === null) {
-        return;
-      } else if (kind === 'zoom') {
-        deleteZooms([id]);
       } else if (kind === 'clip') {
-        askBeforeClip(id);
-      } else {
-        blocks[kind].remove(id);
-        blocks[kind].select(null);
+        askBeforeClip(readSelected(kind)!);
+      } else if (kind) {
+        blocks[kind].remove(readSelected(kind)!);
+        clear();
       }
     },
     addKeyframe() {
