@@ -517,8 +517,9 @@ export const channels = {
     [sessionId: string, options?: SpeechOptions],
     CloudResult<InstructionsDocument>
   >(),
+  /** The script is the one that the user sees. */
   'quillary:translate-video': request<
-    [sessionId: string, language: string],
+    [sessionId: string, language: string, script: InstructionsDocument],
     CloudResult<InstructionsDocument>
   >(),
   'quillary:download-narration': request<
@@ -532,7 +533,7 @@ export const channels = {
     CloudResult<void>
   >(),
   'quillary:translate-article': request<
-    [sessionId: string, language: string],
+    [sessionId: string, language: string, article: InstructionArticle],
     CloudResult<InstructionArticle>
   >(),
   /** No page calls it. */

@@ -15,6 +15,7 @@ const stumbles: Record<string, Interruption> = {
   cut: 'cut off',
   broken: 'hang up',
   failing: { status: 500 },
+  limited: { status: 429 },
   lost: { status: 502, isDone: true },
   wrong: { status: 200, body: [null] },
 };

@@ -28,7 +28,7 @@ async function openPage() {
   } as unknown as PageConnection);
   expect(await quillary.signIn()).toMatchObject({ ok: true });
   const session = { id: 's', name: 'Tour', createdAt: '', file: null };
-  service.state.sessions.set('s', { ...session, instructions: {}, article: { title: 'Guide' } });
+  service.state.sessions.set('s', { ...session, instructions: {}, article: null });
   return { service, quillary };
 }
 
@@ -73,11 +73,15 @@ const unreachable = "Can't reach Quillary. Check your internet connection and tr
 const late = 'Quillary takes too long to answer. Try again later.';
 const unreadable = 'Quillary’s answer can’t be read. Try again later.';
 
+const usedUp =
+  'You have used up what your Quillary plan includes. Try again later, or choose a larger plan.';
+
 const stumbles = {
   silence: 'silent',
   'half an answer': 'cut off',
   'a broken line': 'hang up',
   'a failure': { status: 500, body: { message: 'Out of order' } },
+  'a limit': { status: 429 },
   'the login page of a hotel': { status: 200, body: '<h1>Welcome</h1>', type: 'text/html' },
   'far too much': { status: 200, body: 'x'.repeat(17 * 2 ** 20) },
   'a list': { status: 200, body: ['a', 'b'] },
@@ -96,8 +100,8 @@ test.each<[keyof typeof calls, keyof typeof stumbles, string]>([
   ['looking into the database', 'a failure', 'Quillary request failed.'],
   ['looking into the database', 'the login page of a hotel', unreadable],
   ['having something written', 'silence', late],
-  ['having something written', 'a broken line', unreachable],
   ['having something written', 'a failure', 'Out of order'],
+  ['having something written', 'a limit', usedUp],
   ['having something written', 'a text for an article', 'The article could not be generated.'],
   ['fetching a file', 'silence', late],
   ['fetching a file', 'half an answer', unreachable],
@@ -111,7 +115,7 @@ test.each<[keyof typeof calls, keyof typeof stumbles, string]>([
   const calledBefore = service.count(what);
   const isSilent = stumble === 'silence';
   service.interrupt(what, stumbles[stumble]);
-  if (isSilent) vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  if (isSilent) vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const reply = call(quillary);
   if (isSilent) {
     // Waits without a timer, and so without moving the fake ones.

@@ -7,13 +7,6 @@ export interface CloudError {
   details: Record<string, unknown> | null;
 }
 
-/**
- * Whether the service may have done what it was asked for all the same: the connection has broken, or a
- * gateway on the way has answered in its place. Any other failure comes from the service itself.
- */
-export const isAnswerLost = ({ status, code }: Pick<CloudError, 'status' | 'code'>): boolean =>
-  code === 'NETWORK' || code === 'TIMEOUT' || status === 408 || status > 500;
-
 /** Code of a call that wasn't made any more, because somebody else has signed in since it was begun. */
 export const OTHER_ACCOUNT = 'OTHER_ACCOUNT';
 
@@ -127,6 +120,8 @@ export interface ProjectLink {
   /** ISO 8601. */
   uploadedAt: string;
   narrationAudioRegionIds: string[];
+  /** Which voiceover was placed last; see `voiceoverVersion`. */
+  voiceover?: string;
   /** Muted in favour of the narration. */
   mutedClipIds: string[];
   /** What the user had muted before, in milliseconds of the recording: cuts give clips new names. */

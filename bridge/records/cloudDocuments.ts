@@ -32,9 +32,31 @@ export interface InstructionsDocument {
   [field: string]: unknown;
 }
 
+/** The narration of the whole video. */
+export function videoNarration(
+  document: InstructionsDocument | null,
+): InstructionsNarration | null {
+  const narrations = Array.isArray(document?.narrations) ? document.narrations : [];
+  return narrations.find(({ clipName }) => clipName === 'video') ?? narrations[0] ?? null;
+}
+
+/** Whether there is a voiceover of the script as it stands. */
+export function isSpoken(document: InstructionsDocument | null): boolean {
+  const { scriptStatus, generatedAudioUrl } = videoNarration(document) ?? {};
+  return scriptStatus === 'speech-generated' && Boolean(generatedAudioUrl);
+}
+
+/** Tells one voiceover of a script from the next. */
+export function voiceoverVersion(document: InstructionsDocument | null): string {
+  const { audioVersion, generatedAudioUrl } = videoNarration(document) ?? {};
+  return `${audioVersion ?? ''} ${generatedAudioUrl ?? ''}`;
+}
+
 export interface SpeechOptions {
   clipName?: string;
   clipId?: number;
+  /** The voiceover that the user has already, by its version: he wants another one. */
+  placed?: string;
 }
 
 export interface ArticleTextStyle {

@@ -3,6 +3,7 @@ import type { BackgroundJob, CloudResult, UploadProgress } from '../../bridge/re
 import type { CloudEndpoints } from '../../bridge/records/cloudService';
 import type { Shell } from '../../shell';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
+import { createJsonFileStore } from '../ground/jsonFileStore';
 import { proxiesFolderIn } from '../ground/proxiesFolder';
 import { AccountSessionManager } from './account/AccountSessionManager';
 import { refreshAccessToken } from './account/refreshAccessToken';
@@ -13,6 +14,7 @@ import { createProjectLinkStore } from './projectLinks';
 import { createProxyFolder } from './proxyFolder';
 import { CloudApiClient } from './service/CloudApiClient';
 import { createCloudServices } from './service/createCloudServices';
+import { createPayOnce } from './service/payOnce';
 import { createSignIn } from './signIn/createSignIn';
 import { createBackgroundJobs } from './upload/createBackgroundJobs';
 import { createEditorUpload } from './upload/createEditorUpload';
@@ -44,8 +46,9 @@ export function createCloudController(parts: CloudControllerParts) {
   );
   const api = new CloudApiClient(endpoints.apiUrl, account, fetch);
   const connection = { api, account, endpoints, fetch };
-  const services = createCloudServices(connection);
   const readOwner = () => account.owner();
+  const orders = createJsonFileStore(join(userDataFolder, 'quillary-orders.json'));
+  const services = createCloudServices(connection, createPayOnce(orders, readOwner));
   const links = createProjectLinkStore(userDataFolder, shell.platform, readOwner);
   const mediaFolder = join(userDataFolder, 'quillary-media');
   const proxies = createProxyFolder(proxiesFolderIn(userDataFolder));

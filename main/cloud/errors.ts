@@ -1,3 +1,4 @@
+import { subscribe } from 'node:diagnostics_channel';
 import { errorMessage } from '../../bridge/errorMessage';
 import type { CloudError, CloudResult } from '../../bridge/records/cloud';
 import { adviseOnFile } from '../ground/fileFailures';
@@ -7,6 +8,9 @@ type Details = Record<string, unknown> | null;
 
 /** A call to the service has failed; its message is for the user. */
 export class QuillaryApiError extends Error {
+  /** The service itself has told the reason, and no gateway on the way. */
+  isExplained = false;
+
   constructor(
     /** HTTP status; 0 when there is none. */
     readonly status: number,
@@ -63,19 +67,21 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 export function toApiError(status: number, body: unknown): QuillaryApiError {
   const code = codes[status] ?? 'INTERNAL';
   const explain = (reason?: string) => {
-    const message = reason ?? say('Request failed ({{status}})', { status: `${status}` });
+    const own = status === 429 ? '' : say('Request failed ({{status}})', { status: `${status}` });
+    const message = reason ?? own;
     // Why a wish was refused helps the user also in English; what has broken there does not.
     return status < 500 ? message : sayForService(message);
   };
   if (!isStructured(body)) return new QuillaryApiError(status, code, explain());
   const { error } = body;
   if (isStructured(error)) {
-    return new QuillaryApiError(
+    const failure = new QuillaryApiError(
       status,
       typeof error.code === 'string' ? error.code : code,
       explain(typeof error.message === 'string' ? error.message : undefined),
       isStructured(error.details) ? error.details : null,
     );
+    return Object.assign(failure, { isExplained: true });
   }
   return new QuillaryApiError(status, code, explain([body.message, error].find(isText)));
 }
@@ -115,6 +121,30 @@ export function isAbort(error: unknown): boolean {
   return error instanceof Error && error.name === 'AbortError';
 }
 
-export function networkError(what: string, error: unknown): QuillaryApiError {
-  return new QuillaryApiError(0, 'NETWORK', `${what}: ${error}`);
+export function networkError(what: string, reason: string, cause?: unknown): QuillaryApiError {
+  return Object.assign(new QuillaryApiError(0, 'NETWORK', `${what}: ${reason}`), { cause });
+}
+
+export function lateError(): QuillaryApiError {
+  const message = say('Quillary takes too long to answer. Try again later.');
+  return new QuillaryApiError(0, 'TIMEOUT', message);
+}
+
+/** Why connections could not be made. Nothing was sent over them. */
+const connectFailures = new WeakSet<object>();
+subscribe('undici:client:connectError', (message) => {
+  connectFailures.add((message as { error: Error }).error);
+});
+
+/**
+ * Whether the service may have done what it was asked for all the same: the connection has broken, or a
+ * gateway on the way has answered in its place.
+ */
+export function isAnswerLost(error: unknown): boolean {
+  if (!(error instanceof QuillaryApiError)) return false;
+  const { status, code, cause, isExplained } = error;
+  if (code === 'NETWORK') {
+    return cause instanceof Error && !connectFailures.has(cause.cause as Error);
+  }
+  return code === 'TIMEOUT' || (!isExplained && (status === 408 || status > 500));
 }

@@ -1,5 +1,5 @@
 import { say } from '../texts/say';
-import { isAbort, networkError, QuillaryApiError } from './errors';
+import { isAbort, lateError, networkError, QuillaryApiError } from './errors';
 import type { Fetch } from './networkLog';
 
 /** For what the service only has to look up or to keep. */
@@ -27,10 +27,7 @@ export interface Deadline {
 
 export function createDeadline(limitMs: number, cancelled?: AbortSignal | null): Deadline {
   const late = new AbortController();
-  const timer = setTimeout(() => {
-    const message = say('Quillary takes too long to answer. Try again later.');
-    late.abort(new QuillaryApiError(0, 'TIMEOUT', message));
-  }, limitMs);
+  const timer = setTimeout(() => late.abort(lateError()), limitMs);
   return {
     signal: cancelled ? AbortSignal.any([cancelled, late.signal]) : late.signal,
     renew: () => timer.refresh(),
@@ -38,7 +35,7 @@ export function createDeadline(limitMs: number, cancelled?: AbortSignal | null):
     explain(what, error, describe = String) {
       if (late.signal.aborted && !cancelled?.aborted) return late.signal.reason;
       if (isAbort(error) || error instanceof QuillaryApiError) return error;
-      return networkError(what, describe(error));
+      return networkError(what, describe(error), error);
     },
   };
 }

@@ -41,10 +41,11 @@ function registerAccountIpc(ipc: Ipc, cloud: CloudController) {
 }
 
 function readSpeechOptions(options: unknown): SpeechOptions {
-  const { clipName, clipId } = isStructured(options) ? options : {};
+  const { clipName, clipId, placed } = isStructured(options) ? options : {};
   return {
     ...(typeof clipName === 'string' && { clipName: clipName.slice(0, 200) }),
     ...(typeof clipId === 'number' && { clipId }),
+    ...(typeof placed === 'string' && { placed }),
   };
 }
 
@@ -89,9 +90,13 @@ function registerScriptIpc({ ipc, approvedMedia }: MainContext, cloud: CloudCont
       services.generateSpeech(requireSessionId(sessionId), readSpeechOptions(options)),
     ),
   );
-  ipc.handle('quillary:translate-video', (_, sessionId, language) =>
+  ipc.handle('quillary:translate-video', (_, sessionId, language, script) =>
     cloud.answer(() =>
-      services.translateVideo(requireSessionId(sessionId), requireText(language, 'language')),
+      services.translateVideo(
+        requireSessionId(sessionId),
+        requireText(language, 'language'),
+        script,
+      ),
     ),
   );
   ipc.handle('quillary:download-narration', (_, sessionId, url, fileName) =>
@@ -130,10 +135,14 @@ function registerArticleIpc(
   ipc.handle('quillary:update-article', (_, sessionId, article) =>
     cloud.answer(() => services.updateArticle(requireSessionId(sessionId), article)),
   );
-  ipc.handle('quillary:translate-article', (_, sessionId, language) =>
+  ipc.handle('quillary:translate-article', (_, sessionId, language, article) =>
     cloud.answer(() =>
       withPictures(
-        services.translateArticle(requireSessionId(sessionId), requireText(language, 'language')),
+        services.translateArticle(
+          requireSessionId(sessionId),
+          requireText(language, 'language'),
+          article,
+        ),
       ),
     ),
   );

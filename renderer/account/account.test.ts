@@ -108,6 +108,10 @@ test.each([
     ['Not enough credits: this needs 120, you have 35.'],
   ],
   [failed('CREDIT_INSUFFICIENT'), ['Not enough Quillary credits.']],
+  [
+    failed('QUOTA_EXCEEDED', 'You have reached 20 translations this month'),
+    ['You have reached 20 translations this month. Try again later, or choose a larger plan.'],
+  ],
 ])('%o is told in words', async (reply, told) => {
   const { signIn, messages } = follow(async () => reply);
   await signIn();

@@ -7,6 +7,7 @@ import {
   OTHER_ACCOUNT,
   type Wallet,
 } from '../../bridge/records/cloud';
+import type { MessageKey } from '../locales/messages';
 import { say } from '../locales/say';
 import { describeCloudError } from './describeCloudError';
 
@@ -55,6 +56,12 @@ type NotifyAccount = Record<'success' | 'error', (text: string, message?: Messag
 /** Set while all windows know that a session has ended. */
 const END_IS_TOLD = 'quillary.sessionEndIsTold';
 
+/** What the user can do about an error on the website. */
+const studioLabels: Partial<Record<string, MessageKey>> = {
+  CREDIT_INSUFFICIENT: 'cloud.errors.buyCredits',
+  QUOTA_EXCEEDED: 'cloud.account.openStudio',
+};
+
 const signedOut: AccountState = { signedIn: false, userId: null };
 
 export function createCloudAccount(notify: NotifyAccount, hasService: boolean): CloudAccount {
@@ -100,12 +107,12 @@ export function createCloudAccount(notify: NotifyAccount, hasService: boolean): 
       if (!hasLeft) tellSessionEnded();
       return error;
     }
-    const action = {
-      label: say('cloud.errors.buyCredits'),
+    const label = studioLabels[error.code];
+    const action = label && {
+      label: say(label),
       onClick: () => void getBridge().quillary.openStudio('/dashboard'),
     };
-    const needsCredits = error.code === 'CREDIT_INSUFFICIENT';
-    notify.error(describeCloudError(error, fallback), needsCredits ? { action } : undefined);
+    notify.error(describeCloudError(error, fallback), { action });
     return error;
   }
 

@@ -9,6 +9,12 @@ function describeMissingCredits(details: CloudError['details'] | undefined): str
     : say('cloud.errors.creditsUsedUp');
 }
 
+/** The service may say what its limit is. */
+function describeLimit(reason: string): string {
+  const sentence = reason.replace(/[^.!?。]$/, '$&.');
+  return `${sentence || say('cloud.errors.planUsedUp')} ${say('cloud.errors.planAdvice')}`;
+}
+
 /** Why a call has failed, in the user's words; the fallback is for an error that gives no reason. */
 export function describeCloudError(
   { code, message, details }: Pick<CloudError, 'code' | 'message'> & Partial<CloudError>,
@@ -17,6 +23,8 @@ export function describeCloudError(
   switch (code) {
     case 'CREDIT_INSUFFICIENT':
       return describeMissingCredits(details);
+    case 'QUOTA_EXCEEDED':
+      return describeLimit(message);
     case 'UNAUTHORIZED':
       return say('cloud.errors.sessionEnded');
     case 'NETWORK':

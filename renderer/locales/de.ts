@@ -1172,6 +1172,9 @@ export const de: Translation = {
     },
   },
   cloud: {
+    goesOn: 'Quillary macht das trotzdem fertig und berechnet es.',
+    notPaidTwice:
+      'Fordern Sie dasselbe noch einmal an, dann bekommen Sie es, ohne doppelt zu zahlen.',
     account: {
       title: 'Quillary-Konto',
       credits: 'Credits',
@@ -1192,6 +1195,8 @@ export const de: Translation = {
       creditsMissing: 'Die Credits reichen nicht: {{required}} nötig, {{available}} vorhanden.',
       creditsUsedUp: 'Ihre Quillary-Credits reichen nicht.',
       buyCredits: 'Credits kaufen',
+      planUsedUp: 'Sie haben aufgebraucht, was Ihr Quillary-Tarif enthält.',
+      planAdvice: 'Versuchen Sie es später noch einmal, oder wählen Sie einen größeren Tarif.',
       sessionEnded: 'Ihre Sitzung ist abgelaufen. Melden Sie sich neu an.',
       unreachable:
         'Quillary ist nicht erreichbar. Prüfen Sie Ihre Internetverbindung und versuchen Sie es noch einmal.',
@@ -1250,7 +1255,8 @@ export const de: Translation = {
       ready: 'Ihr Skript ist fertig',
       keepOwnText: 'Meinen Text behalten',
       voiceoverAdded: 'Voiceover auf die Zeitleiste gelegt',
-      voiceoverMissing: 'Das gewünschte Voiceover liegt noch nicht auf der Zeitleiste.',
+      voiceoverReady: 'Das gewünschte Voiceover ist fertig und bezahlt.',
+      addVoiceover: 'Auf die Zeitleiste legen',
       translated: 'Skript übersetzt. Erzeugen Sie das Voiceover, um es zu hören.',
       failures: {
         load: 'Das Skript konnte nicht geladen werden.',
@@ -1261,8 +1267,6 @@ export const de: Translation = {
         voice: 'Die Stimme konnte nicht geändert werden.',
         generate: 'Das Voiceover konnte nicht erzeugt werden.',
         missingVoiceover: 'Das Voiceover wurde nicht erzeugt. Versuchen Sie es noch einmal.',
-        voiceoverNotReady:
-          'Das Voiceover ist noch nicht fertig. Versuchen Sie es gleich noch einmal.',
         download: 'Das Voiceover konnte nicht heruntergeladen werden.',
         unreadable: 'Der Ton des Voiceovers konnte nicht gelesen werden.',
         translate: 'Das Skript konnte nicht übersetzt werden.',
@@ -1309,7 +1313,6 @@ export const de: Translation = {
       generate: 'Artikel erzeugen',
       generating: 'Der Artikel wird geschrieben …',
       patience: 'Das dauert meist ein bis zwei Minuten.',
-      missing: 'Der gewünschte Artikel ist noch nicht da.',
       untitled: 'Artikel ohne Titel',
       steps: 'Schritte: {{count}}',
       openHint: 'Schritte: {{count}} · Öffnen zum Lesen und Bearbeiten',

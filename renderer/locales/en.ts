@@ -1197,6 +1197,8 @@ export const en = {
     },
   },
   cloud: {
+    goesOn: 'Quillary finishes what you asked for, and it is charged.',
+    notPaidTwice: 'Ask for the same again, and you get it without paying twice.',
     account: {
       title: 'Quillary account',
       credits: 'Credits',
@@ -1216,6 +1218,8 @@ export const en = {
       creditsMissing: 'Not enough credits: this needs {{required}}, you have {{available}}.',
       creditsUsedUp: 'Not enough Quillary credits.',
       buyCredits: 'Buy credits',
+      planUsedUp: 'You have used up what your Quillary plan includes.',
+      planAdvice: 'Try again later, or choose a larger plan.',
       sessionEnded: 'Your Quillary session ended. Sign in again.',
       unreachable: "Can't reach Quillary. Check your internet connection and try again.",
       unknown: 'Something went wrong.',
@@ -1271,7 +1275,8 @@ export const en = {
       ready: 'Your script is ready',
       keepOwnText: 'Keep my text',
       voiceoverAdded: 'Voiceover added to your timeline',
-      voiceoverMissing: 'The voiceover you asked for isn’t on your timeline yet.',
+      voiceoverReady: 'The voiceover you asked for is ready and paid for.',
+      addVoiceover: 'Add to timeline',
       translated: 'Script translated. Generate the voiceover to hear it.',
       failures: {
         load: 'Could not load the script.',
@@ -1281,7 +1286,6 @@ export const en = {
         voice: 'Could not change the voice.',
         generate: 'Could not generate the voiceover.',
         missingVoiceover: 'The voiceover was not generated. Try again.',
-        voiceoverNotReady: 'The voiceover isn’t ready yet. Try again in a moment.',
         download: 'Could not download the voiceover.',
         unreadable: 'The voiceover audio could not be read.',
         translate: 'Could not translate the script.',
@@ -1327,7 +1331,6 @@ export const en = {
       generate: 'Generate article',
       generating: 'Writing the article…',
       patience: 'This usually takes one to two minutes.',
-      missing: 'The article you asked for isn’t here yet.',
       untitled: 'Untitled article',
       steps: '{{count}} steps',
       openHint: '{{count}} steps · Open to read and edit',

@@ -1145,6 +1145,8 @@ export const es: Translation = {
     },
   },
   cloud: {
+    goesOn: 'Quillary lo termina de todos modos y te lo cobra.',
+    notPaidTwice: 'Si vuelves a pedir lo mismo, lo recibes sin pagar dos veces.',
     account: {
       title: 'Cuenta de Quillary',
       credits: 'Créditos',
@@ -1165,6 +1167,8 @@ export const es: Translation = {
       creditsMissing: 'Faltan créditos: se necesitan {{required}} y tienes {{available}}.',
       creditsUsedUp: 'No te quedan créditos de Quillary suficientes.',
       buyCredits: 'Comprar créditos',
+      planUsedUp: 'Ya usaste todo lo que incluye tu plan de Quillary.',
+      planAdvice: 'Inténtalo más tarde o elige un plan mayor.',
       sessionEnded: 'Tu sesión de Quillary terminó. Vuelve a iniciarla.',
       unreachable:
         'No se puede contactar con Quillary. Revisa tu conexión a internet e inténtalo de nuevo.',
@@ -1221,7 +1225,8 @@ export const es: Translation = {
       ready: 'Tu guion está listo',
       keepOwnText: 'Conservar mi texto',
       voiceoverAdded: 'Locución añadida a la línea de tiempo',
-      voiceoverMissing: 'La locución que pediste aún no está en la línea de tiempo.',
+      voiceoverReady: 'La locución que pediste está lista y pagada.',
+      addVoiceover: 'Añadir a la línea de tiempo',
       translated: 'Guion traducido. Crea la locución para oírlo.',
       failures: {
         load: 'No se pudo cargar el guion.',
@@ -1231,7 +1236,6 @@ export const es: Translation = {
         voice: 'No se pudo cambiar la voz.',
         generate: 'No se pudo crear la locución.',
         missingVoiceover: 'No se creó la locución. Inténtalo de nuevo.',
-        voiceoverNotReady: 'La locución aún no está lista. Inténtalo de nuevo en un momento.',
         download: 'No se pudo descargar la locución.',
         unreadable: 'No se pudo leer el sonido de la locución.',
         translate: 'No se pudo traducir el guion.',
@@ -1278,7 +1282,6 @@ export const es: Translation = {
       generate: 'Crear el artículo',
       generating: 'Escribiendo el artículo…',
       patience: 'Suele tardar uno o dos minutos.',
-      missing: 'El artículo que pediste aún no ha llegado.',
       untitled: 'Artículo sin título',
       steps: 'Pasos: {{count}}',
       openHint: 'Pasos: {{count}} · Ábrelo para leer y editar',

@@ -1158,6 +1158,8 @@ export const fr: Translation = {
     },
   },
   cloud: {
+    goesOn: 'Quillary termine quand même ce travail et le facture.',
+    notPaidTwice: 'Redemandez la même chose pour l’obtenir sans payer deux fois.',
     account: {
       title: 'Compte Quillary',
       credits: 'Crédits',
@@ -1178,6 +1180,8 @@ export const fr: Translation = {
       creditsMissing: 'Pas assez de crédits : il en faut {{required}}, vous en avez {{available}}.',
       creditsUsedUp: 'Pas assez de crédits Quillary.',
       buyCredits: 'Acheter des crédits',
+      planUsedUp: 'Vous avez épuisé ce que comprend votre formule Quillary.',
+      planAdvice: 'Réessayez plus tard ou choisissez une formule supérieure.',
       sessionEnded: 'Votre session Quillary a expiré. Reconnectez-vous.',
       unreachable: 'Quillary est injoignable. Vérifiez votre connexion Internet et réessayez.',
       unknown: 'Une erreur est survenue.',
@@ -1233,7 +1237,8 @@ export const fr: Translation = {
       ready: 'Votre script est prêt',
       keepOwnText: 'Garder mon texte',
       voiceoverAdded: 'Voix off ajoutée à la timeline',
-      voiceoverMissing: 'La voix off demandée n’est pas encore sur la timeline.',
+      voiceoverReady: 'La voix off demandée est prête et payée.',
+      addVoiceover: 'Ajouter à la timeline',
       translated: 'Script traduit. Créez la voix off pour l’entendre.',
       failures: {
         load: 'Impossible de charger le script.',
@@ -1243,7 +1248,6 @@ export const fr: Translation = {
         voice: 'Impossible de changer de voix.',
         generate: 'Impossible de créer la voix off.',
         missingVoiceover: 'La voix off n’a pas été créée. Réessayez.',
-        voiceoverNotReady: 'La voix off n’est pas encore prête. Réessayez dans un instant.',
         download: 'Impossible de télécharger la voix off.',
         unreadable: 'Impossible de lire le son de la voix off.',
         translate: 'Impossible de traduire le script.',
@@ -1290,7 +1294,6 @@ export const fr: Translation = {
       generate: 'Créer l’article',
       generating: 'Rédaction de l’article…',
       patience: 'Cela prend en général une à deux minutes.',
-      missing: 'L’article demandé n’est pas encore arrivé.',
       untitled: 'Article sans titre',
       steps: 'Étapes : {{count}}',
       openHint: 'Étapes : {{count}} · Ouvrir pour lire et modifier',

@@ -1152,6 +1152,8 @@ export const it: Translation = {
     },
   },
   cloud: {
+    goesOn: 'Quillary completa comunque il lavoro e lo addebita.',
+    notPaidTwice: 'Richiedilo di nuovo per averlo senza pagare due volte.',
     account: {
       title: 'Account Quillary',
       credits: 'Crediti',
@@ -1172,6 +1174,8 @@ export const it: Translation = {
       creditsMissing: 'Crediti insufficienti: ne servono {{required}}, ne hai {{available}}.',
       creditsUsedUp: 'Crediti Quillary insufficienti.',
       buyCredits: 'Acquista crediti',
+      planUsedUp: 'Hai esaurito quanto incluso nel tuo piano Quillary.',
+      planAdvice: 'Riprova più tardi o scegli un piano superiore.',
       sessionEnded: 'La tua sessione Quillary è terminata. Accedi di nuovo.',
       unreachable: 'Quillary non è raggiungibile. Controlla la connessione a Internet e riprova.',
       unknown: 'Qualcosa è andato storto.',
@@ -1228,7 +1232,8 @@ export const it: Translation = {
       ready: 'Il tuo copione è pronto',
       keepOwnText: 'Tieni il mio testo',
       voiceoverAdded: 'Voce narrante aggiunta alla timeline',
-      voiceoverMissing: 'La voce narrante richiesta non è ancora sulla timeline.',
+      voiceoverReady: 'La voce narrante richiesta è pronta e già pagata.',
+      addVoiceover: 'Aggiungi alla timeline',
       translated: 'Copione tradotto. Crea la voce narrante per ascoltarlo.',
       failures: {
         load: 'Impossibile caricare il copione.',
@@ -1238,7 +1243,6 @@ export const it: Translation = {
         voice: 'Impossibile cambiare la voce.',
         generate: 'Impossibile creare la voce narrante.',
         missingVoiceover: 'La voce narrante non è stata creata. Riprova.',
-        voiceoverNotReady: 'La voce narrante non è ancora pronta. Riprova tra poco.',
         download: 'Impossibile scaricare la voce narrante.',
         unreadable: 'Impossibile leggere l’audio della voce narrante.',
         translate: 'Impossibile tradurre il copione.',
@@ -1285,7 +1289,6 @@ export const it: Translation = {
       generate: 'Crea l’articolo',
       generating: 'Scrittura dell’articolo…',
       patience: 'Di solito richiede uno o due minuti.',
-      missing: 'L’articolo richiesto non è ancora arrivato.',
       untitled: 'Articolo senza titolo',
       steps: 'Passi: {{count}}',
       openHint: 'Passi: {{count}} · Apri per leggere e modificare',

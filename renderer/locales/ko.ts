@@ -1138,6 +1138,8 @@ export const ko: Translation = {
     },
   },
   cloud: {
+    goesOn: 'Quillary는 작업을 끝까지 진행하며 비용도 청구됩니다.',
+    notPaidTwice: '같은 작업을 다시 요청하면 추가 비용 없이 받을 수 있습니다.',
     account: {
       title: 'Quillary 계정',
       credits: '크레딧',
@@ -1159,6 +1161,8 @@ export const ko: Translation = {
         '크레딧이 부족합니다. {{required}}이(가) 필요하지만 {{available}}만 있습니다.',
       creditsUsedUp: 'Quillary 크레딧이 부족합니다.',
       buyCredits: '크레딧 구입',
+      planUsedUp: 'Quillary 요금제에 포함된 사용량을 모두 썼습니다.',
+      planAdvice: '나중에 다시 시도하거나 더 큰 요금제를 선택하세요.',
       sessionEnded: 'Quillary 세션이 끝났습니다. 다시 로그인하세요.',
       unreachable: 'Quillary에 연결할 수 없습니다. 인터넷 연결을 확인하고 다시 시도하세요.',
       unknown: '문제가 발생했습니다.',
@@ -1214,7 +1218,8 @@ export const ko: Translation = {
       ready: '대본이 준비되었습니다',
       keepOwnText: '내 텍스트 유지',
       voiceoverAdded: '타임라인에 보이스오버를 추가했습니다',
-      voiceoverMissing: '요청한 보이스오버가 아직 타임라인에 없습니다.',
+      voiceoverReady: '요청한 보이스오버가 준비되었으며 비용은 이미 지불되었습니다.',
+      addVoiceover: '타임라인에 추가',
       translated: '대본을 번역했습니다. 들어 보려면 보이스오버를 만드세요.',
       failures: {
         load: '대본을 불러오지 못했습니다.',
@@ -1224,7 +1229,6 @@ export const ko: Translation = {
         voice: '목소리를 바꾸지 못했습니다.',
         generate: '보이스오버를 만들지 못했습니다.',
         missingVoiceover: '보이스오버가 만들어지지 않았습니다. 다시 시도하세요.',
-        voiceoverNotReady: '보이스오버가 아직 준비되지 않았습니다. 잠시 후 다시 시도하세요.',
         download: '보이스오버를 다운로드하지 못했습니다.',
         unreadable: '보이스오버 오디오를 읽을 수 없습니다.',
         translate: '대본을 번역하지 못했습니다.',
@@ -1269,7 +1273,6 @@ export const ko: Translation = {
       generate: '문서 만들기',
       generating: '문서를 쓰는 중…',
       patience: '보통 1~2분 걸립니다.',
-      missing: '요청한 문서가 아직 도착하지 않았습니다.',
       untitled: '제목 없는 문서',
       steps: '{{count}}단계',
       openHint: '{{count}}단계 · 열어서 읽고 편집하세요',

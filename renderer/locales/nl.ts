@@ -1151,6 +1151,8 @@ export const nl: Translation = {
     },
   },
   cloud: {
+    goesOn: 'Quillary maakt dit toch af en brengt het in rekening.',
+    notPaidTwice: 'Vraag hetzelfde nog eens, dan krijgt u het zonder twee keer te betalen.',
     account: {
       title: 'Quillary-account',
       credits: 'Credits',
@@ -1171,6 +1173,8 @@ export const nl: Translation = {
       creditsMissing: 'Te weinig credits: {{required}} nodig, u hebt {{available}}.',
       creditsUsedUp: 'Te weinig Quillary-credits.',
       buyCredits: 'Credits kopen',
+      planUsedUp: 'U hebt alles gebruikt wat uw Quillary-abonnement bevat.',
+      planAdvice: 'Probeer het later opnieuw of kies een groter abonnement.',
       sessionEnded: 'Uw Quillary-sessie is verlopen. Log opnieuw in.',
       unreachable:
         'Quillary is niet bereikbaar. Controleer uw internetverbinding en probeer het opnieuw.',
@@ -1228,7 +1232,8 @@ export const nl: Translation = {
       ready: 'Uw script is klaar',
       keepOwnText: 'Mijn tekst behouden',
       voiceoverAdded: 'Voice-over aan de tijdlijn toegevoegd',
-      voiceoverMissing: 'De gevraagde voice-over staat nog niet op de tijdlijn.',
+      voiceoverReady: 'De gevraagde voice-over is klaar en betaald.',
+      addVoiceover: 'Aan de tijdlijn toevoegen',
       translated: 'Script vertaald. Maak de voice-over om het te horen.',
       failures: {
         load: 'Het script kon niet worden geladen.',
@@ -1238,7 +1243,6 @@ export const nl: Translation = {
         voice: 'De stem kon niet worden gewijzigd.',
         generate: 'De voice-over kon niet worden gemaakt.',
         missingVoiceover: 'De voice-over is niet gemaakt. Probeer het opnieuw.',
-        voiceoverNotReady: 'De voice-over is nog niet klaar. Probeer het zo meteen opnieuw.',
         download: 'De voice-over kon niet worden gedownload.',
         unreadable: 'Het geluid van de voice-over kon niet worden gelezen.',
         translate: 'Het script kon niet worden vertaald.',
@@ -1284,7 +1288,6 @@ export const nl: Translation = {
       generate: 'Artikel maken',
       generating: 'Het artikel wordt geschreven…',
       patience: 'Dit duurt meestal een à twee minuten.',
-      missing: 'Het gevraagde artikel is er nog niet.',
       untitled: 'Naamloos artikel',
       steps: 'Stappen: {{count}}',
       openHint: 'Stappen: {{count}} · Open om te lezen en te bewerken',

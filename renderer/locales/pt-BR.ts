@@ -1142,6 +1142,8 @@ export const ptBR: Translation = {
     },
   },
   cloud: {
+    goesOn: 'O Quillary termina isso mesmo assim e faz a cobrança.',
+    notPaidTwice: 'Peça a mesma coisa de novo para recebê-la sem pagar duas vezes.',
     account: {
       title: 'Conta Quillary',
       credits: 'Créditos',
@@ -1162,6 +1164,8 @@ export const ptBR: Translation = {
       creditsMissing: 'Faltam créditos: são necessários {{required}}, você tem {{available}}.',
       creditsUsedUp: 'Faltam créditos do Quillary.',
       buyCredits: 'Comprar créditos',
+      planUsedUp: 'Você já usou tudo o que seu plano do Quillary inclui.',
+      planAdvice: 'Tente mais tarde ou escolha um plano maior.',
       sessionEnded: 'Sua sessão do Quillary terminou. Entre de novo.',
       unreachable: 'Não foi possível falar com o Quillary. Confira sua conexão e tente de novo.',
       unknown: 'Algo deu errado.',
@@ -1217,7 +1221,8 @@ export const ptBR: Translation = {
       ready: 'Seu roteiro está pronto',
       keepOwnText: 'Manter meu texto',
       voiceoverAdded: 'Locução adicionada à linha do tempo',
-      voiceoverMissing: 'A locução que você pediu ainda não está na linha do tempo.',
+      voiceoverReady: 'A locução que você pediu está pronta e paga.',
+      addVoiceover: 'Adicionar à linha do tempo',
       translated: 'Roteiro traduzido. Crie a locução para ouvi-lo.',
       failures: {
         load: 'Não foi possível carregar o roteiro.',
@@ -1227,7 +1232,6 @@ export const ptBR: Translation = {
         voice: 'Não foi possível mudar a voz.',
         generate: 'Não foi possível criar a locução.',
         missingVoiceover: 'A locução não foi criada. Tente de novo.',
-        voiceoverNotReady: 'A locução ainda não está pronta. Tente de novo daqui a pouco.',
         download: 'Não foi possível baixar a locução.',
         unreadable: 'Não foi possível ler o áudio da locução.',
         translate: 'Não foi possível traduzir o roteiro.',
@@ -1273,7 +1277,6 @@ export const ptBR: Translation = {
       generate: 'Criar o artigo',
       generating: 'Escrevendo o artigo…',
       patience: 'Isso costuma levar um ou dois minutos.',
-      missing: 'O artigo que você pediu ainda não chegou.',
       untitled: 'Artigo sem título',
       steps: 'Passos: {{count}}',
       openHint: 'Passos: {{count}} · Abra para ler e editar',

@@ -1117,6 +1117,8 @@ export const zhCN: Translation = {
     },
   },
   cloud: {
+    goesOn: 'Quillary 仍会完成这项工作并计费。',
+    notPaidTwice: '再次提出相同请求即可获得结果，不会重复扣费。',
     account: {
       title: 'Quillary 账户',
       credits: '点数',
@@ -1135,6 +1137,8 @@ export const zhCN: Translation = {
       creditsMissing: '点数不足：需要 {{required}}，您有 {{available}}。',
       creditsUsedUp: 'Quillary 点数不足。',
       buyCredits: '购买点数',
+      planUsedUp: '您的 Quillary 套餐所含用量已用完。',
+      planAdvice: '请稍后重试，或选择更高级的套餐。',
       sessionEnded: '您的 Quillary 会话已结束。请重新登录。',
       unreachable: '无法连接 Quillary。请检查网络连接，然后重试。',
       unknown: '出错了。',
@@ -1185,7 +1189,8 @@ export const zhCN: Translation = {
       ready: '您的脚本已就绪',
       keepOwnText: '保留我的文本',
       voiceoverAdded: '配音已添加到时间轴',
-      voiceoverMissing: '您请求的配音还没有添加到时间轴。',
+      voiceoverReady: '您请求的配音已就绪，且已付费。',
+      addVoiceover: '添加到时间轴',
       translated: '脚本已翻译。生成配音即可收听。',
       failures: {
         load: '无法加载脚本。',
@@ -1195,7 +1200,6 @@ export const zhCN: Translation = {
         voice: '无法更换声音。',
         generate: '无法生成配音。',
         missingVoiceover: '配音未生成。请重试。',
-        voiceoverNotReady: '配音尚未就绪，请稍后重试。',
         download: '无法下载配音。',
         unreadable: '无法读取配音音频。',
         translate: '无法翻译脚本。',
@@ -1239,7 +1243,6 @@ export const zhCN: Translation = {
       generate: '生成文章',
       generating: '正在撰写文章…',
       patience: '这通常需要一到两分钟。',
-      missing: '您请求的文章还没有送达。',
       untitled: '未命名文章',
       steps: '{{count}} 个步骤',
       openHint: '{{count}} 个步骤 · 打开即可阅读和编辑',

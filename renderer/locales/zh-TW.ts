@@ -1117,6 +1117,8 @@ export const zhTW: Translation = {
     },
   },
   cloud: {
+    goesOn: 'Quillary 仍會完成這項工作並計費。',
+    notPaidTwice: '再次提出相同要求即可取得結果，不會重複扣費。',
     account: {
       title: 'Quillary 帳號',
       credits: '點數',
@@ -1135,6 +1137,8 @@ export const zhTW: Translation = {
       creditsMissing: '點數不足：需要 {{required}}，您有 {{available}}。',
       creditsUsedUp: 'Quillary 點數不足。',
       buyCredits: '購買點數',
+      planUsedUp: '您的 Quillary 方案所含用量已用完。',
+      planAdvice: '請稍後再試，或選擇更高級的方案。',
       sessionEnded: '您的 Quillary 工作階段已結束。請重新登入。',
       unreachable: '無法連線 Quillary。請檢查網路連線，然後重試。',
       unknown: '發生錯誤。',
@@ -1185,7 +1189,8 @@ export const zhTW: Translation = {
       ready: '您的腳本已就緒',
       keepOwnText: '保留我的文字',
       voiceoverAdded: '配音已新增到時間軸',
-      voiceoverMissing: '您要求的配音還沒有加入時間軸。',
+      voiceoverReady: '您要求的配音已就緒，且已付費。',
+      addVoiceover: '新增到時間軸',
       translated: '腳本已翻譯。產生配音即可收聽。',
       failures: {
         load: '無法載入腳本。',
@@ -1195,7 +1200,6 @@ export const zhTW: Translation = {
         voice: '無法更換聲音。',
         generate: '無法產生配音。',
         missingVoiceover: '配音未產生。請重試。',
-        voiceoverNotReady: '配音尚未就緒，請稍後再試。',
         download: '無法下載配音。',
         unreadable: '無法讀取配音音訊。',
         translate: '無法翻譯腳本。',
@@ -1239,7 +1243,6 @@ export const zhTW: Translation = {
       generate: '產生文章',
       generating: '正在撰寫文章…',
       patience: '這通常需要一到兩分鐘。',
-      missing: '您要求的文章還沒有送達。',
       untitled: '未命名文章',
       steps: '{{count}} 個步驟',
       openHint: '{{count}} 個步驟 · 開啟即可閱讀和編輯',

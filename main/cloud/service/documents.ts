@@ -64,6 +64,18 @@ const article = record({
   segments: list(step),
 });
 
+const shownFields = new Set(['title', 'heading', 'body', 'text']);
+
+/** All that can be read in a document: tells one version from the next, wherever its fields stand. */
+export function wordsOf(document: unknown): string[] {
+  if (!isStructured(document)) return [];
+  return Object.entries(document)
+    .flatMap(([name, content]) =>
+      typeof content === 'string' && shownFields.has(name) ? [content] : wordsOf(content),
+    )
+    .sort();
+}
+
 function readDocument<Document>(read: Reader, reply: unknown): Document {
   const document = read(reply);
   if (!document) throw unreadableReply();

@@ -1,10 +1,18 @@
+import { isDeepStrictEqual } from 'node:util';
 import { errorMessage } from '../../../bridge/errorMessage';
-import type { InstructionsDocument, SpeechOptions } from '../../../bridge/records/cloudDocuments';
+import {
+  type InstructionsDocument,
+  isSpoken,
+  type SpeechOptions,
+  videoNarration,
+  voiceoverVersion,
+} from '../../../bridge/records/cloudDocuments';
 import { say } from '../../texts/say';
 import { isStructured, QuillaryApiError, unwrapData } from '../errors';
 import type { CloudApiClient } from './CloudApiClient';
 import { member } from './connection';
-import { readScript } from './documents';
+import { readScript, wordsOf } from './documents';
+import type { PayOnce } from './payOnce';
 
 /** Null when the service says that there is nothing under this address, or one of these statuses. */
 export async function readUnless<Document>(
@@ -26,7 +34,7 @@ function updatedInstructions(reply: unknown): InstructionsDocument | null {
 }
 
 /** The script of an uploaded recording, which the service calls its instructions. */
-export function createScriptCalls(api: CloudApiClient) {
+export function createScriptCalls(api: CloudApiClient, payOnce: PayOnce) {
   const pathOf = (sessionId: string) =>
     `/api/session/${encodeURIComponent(sessionId)}/instructions`;
 
@@ -59,16 +67,42 @@ export function createScriptCalls(api: CloudApiClient) {
     },
     async generateSpeech(
       sessionId: string,
-      options: SpeechOptions = {},
+      { placed, ...options }: SpeechOptions = {},
     ): Promise<InstructionsDocument> {
-      const body = { sessionId, ...options };
-      const reply = await api.order('/api/generate-speech', body);
-      return updatedInstructions(reply) ?? readPaidScript(sessionId);
+      const script = await requireInstructions(sessionId);
+      const { voiceId } = videoNarration(script) ?? {};
+      let known = placed;
+      return payOnce({
+        wish: ['voiceover', sessionId, options, wordsOf(script), voiceId, placed],
+        async find() {
+          const latest = await requireInstructions(sessionId);
+          return isSpoken(latest) && voiceoverVersion(latest) !== known ? latest : null;
+        },
+        async place() {
+          known = voiceoverVersion(script);
+          const reply = await api.order('/api/generate-speech', { sessionId, ...options });
+          return updatedInstructions(reply) ?? readPaidScript(sessionId);
+        },
+      });
     },
-    async translateVideo(sessionId: string, targetLanguage: string): Promise<InstructionsDocument> {
-      const path = `/api/recordings/${encodeURIComponent(sessionId)}/video/translate`;
-      await api.order(path, { targetLanguage });
-      return readPaidScript(sessionId);
+    translateVideo(
+      sessionId: string,
+      targetLanguage: string,
+      script: InstructionsDocument,
+    ): Promise<InstructionsDocument> {
+      const words = wordsOf(script);
+      return payOnce({
+        wish: ['translation', sessionId, targetLanguage, words],
+        async find() {
+          const latest = await requireInstructions(sessionId);
+          return isDeepStrictEqual(wordsOf(latest), words) ? null : latest;
+        },
+        async place() {
+          const path = `/api/recordings/${encodeURIComponent(sessionId)}/video/translate`;
+          await api.order(path, { targetLanguage });
+          return readPaidScript(sessionId);
+        },
+      });
     },
   };
 }

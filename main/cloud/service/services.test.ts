@@ -1,14 +1,14 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { voiceoverVersion } from '../../../bridge/records/cloudDocuments';
 import { connectToTestService } from '../testing';
 import { profileFromTokenClaims } from './accountCalls';
-import { createCloudServices } from './createCloudServices';
 import { isAllowedCdnUrl, narrationFileName } from './downloads';
 import { normalizeVoiceCatalog } from './voices';
 
 async function signedIn() {
-  const { start, credentials, clock, ...rest } = await connectToTestService();
+  const { start, openServices, credentials, clock, ...rest } = await connectToTestService();
   const connection = start();
   await connection.account.signIn(credentials());
   const { api } = connection;
@@ -17,7 +17,7 @@ async function signedIn() {
       body: { projectName: 'Tour', fileName: 'tour.mp4' },
     })) as { data: { sessionId: string } }
   ).data;
-  const services = createCloudServices(connection, () => clock.now);
+  const services = openServices(connection);
   return { ...rest, clock, services, sessionId };
 }
 
@@ -32,24 +32,62 @@ test('a script is read, saved, spoken and translated', async () => {
   expect(service.requests.at(-1)?.body).toMatchObject({ changeSummary: 'Typed', isUserEdit: true });
   const spoken = await services.generateSpeech(sessionId, { clipName: 'video' });
   expect(spoken.narrations?.[0]).toMatchObject({ scriptStatus: 'speech-generated' });
-  const translated = await services.translateVideo(sessionId, 'es');
+  const translated = await services.translateVideo(sessionId, 'es', spoken);
   expect(translated).toMatchObject({ language: 'es', unknownField: 7 });
 
   service.interrupt('/api/generate-speech', { status: 200, body: {} });
   expect(await services.generateSpeech(sessionId)).toEqual(translated);
 });
 
-test('paid work whose outcome can’t be read doesn’t count as refused', async () => {
+test('paid work whose answer can’t be read is fetched, and not paid for again', async () => {
   const { services, sessionId, service } = await signedIn();
-  await services.saveInstructions(sessionId, { narrations: [{ narrations: [] }] }, '');
+  const script = { narrations: [{ narrations: [{ start: 0, end: 5, text: 'Hello' }] }] };
+  await services.saveInstructions(sessionId, script, '');
   const half = { status: 200, body: Buffer.from('{ "data": { "upda'), isDone: true };
   service.interrupt('/api/generate-speech', half);
-  await expect(services.generateSpeech(sessionId)).rejects.toMatchObject({ status: 502 });
+  const spoken = await services.generateSpeech(sessionId);
+  expect(spoken.narrations?.[0]).toMatchObject({ scriptStatus: 'speech-generated' });
+  // Another window, which hasn't heard of it.
+  expect(await services.generateSpeech(sessionId)).toEqual(spoken);
+  const placed = voiceoverVersion(spoken);
+  const another = await services.generateSpeech(sessionId, { placed });
+  expect(voiceoverVersion(another)).not.toBe(placed);
+  expect(service.count('generate-speech')).toBe(2);
+
   service.interrupt('GET /api/session', { status: 500 });
-  await expect(services.translateVideo(sessionId, 'es')).rejects.toMatchObject({ status: 502 });
-  service.interrupt('/graphql', half);
-  await expect(services.createPlaylist('Tours')).rejects.toMatchObject({ status: 502 });
-  expect(await services.listPlaylists()).toHaveLength(1);
+  const translated = await services.translateVideo(sessionId, 'es', another);
+  expect(translated).toMatchObject({ language: 'es' });
+  expect(await services.translateVideo(sessionId, 'es', another)).toEqual(translated);
+  expect(service.count('translate')).toBe(1);
+
+  service.interrupt('generate-article', { status: 502, isDone: true });
+  const article = await services.generateArticle(sessionId);
+  service.interrupt('/api/article/chat', { status: 502, isDone: true });
+  const { article: revised } = await services.chatArticle(sessionId, 'Shorter', article);
+  expect(revised.title).toBe('Tour (revised)');
+  service.interrupt('/article/translate', { status: 502, isDone: true });
+  const german = await services.translateArticle(sessionId, 'de', revised);
+  expect(german.title).toBe('[de] Tour (revised)');
+});
+
+test('work that the service refuses, fails at or never hears of can be ordered again at once', async () => {
+  const { services, sessionId, service, userData } = await signedIn();
+  const notedOrders = async () =>
+    Object.keys(JSON.parse(await readFile(join(userData, 'quillary-orders.json'), 'utf8')));
+  const failed = { error: { code: 'UPSTREAM_FAILURE', message: 'The writer has stumbled' } };
+  service.interrupt('generate-article', { status: 502, body: failed }, { status: 500 });
+  await expect(services.generateArticle(sessionId)).rejects.toThrow('The writer has stumbled');
+  expect(await notedOrders()).toEqual([]);
+  await expect(services.generateArticle(sessionId)).rejects.toMatchObject({ status: 500 });
+  expect(await notedOrders()).toEqual([]);
+  service.interrupt('generate-article', 'hang up');
+  await expect(services.generateArticle(sessionId)).rejects.toMatchObject({ code: 'NETWORK' });
+  expect(await notedOrders()).toHaveLength(1);
+  await service.stop();
+  await expect(services.chatArticle(sessionId, 'Shorter', {})).rejects.toMatchObject({
+    code: 'NETWORK',
+  });
+  expect(await notedOrders()).toHaveLength(1);
 });
 
 test('an article is written, changed and exported', async () => {

@@ -3,7 +3,6 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { examine } from '../../../tests/tools/cloudService/speech';
-import { createCloudServices } from '../service/createCloudServices';
 import { connectToTestService } from '../testing';
 import { createUploadPipeline } from './createUploadPipeline';
 import { buildFastProxyArgs, prepareFastProxy } from './fastProxy';
@@ -48,10 +47,10 @@ test('the small copy has even sides and all of the sound, whatever the recording
 });
 
 async function openPipeline() {
-  const { start, credentials, userData, ...rest } = await connectToTestService();
+  const { start, openServices, credentials, userData, ...rest } = await connectToTestService();
   const connection = start();
   await connection.account.signIn(credentials());
-  const run = createUploadPipeline(connection, createCloudServices(connection), rest.log);
+  const run = createUploadPipeline(connection, openServices(connection), rest.log);
   const filePath = join(userData, 'edit.mp4');
   makeVideo(filePath, '64x64', '-f', 'lavfi', '-i', 'sine=d=0.2');
   const stages: string[] = [];

@@ -1,9 +1,8 @@
 import { stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { errorMessage } from '../../../bridge/errorMessage';
-import { isAnswerLost } from '../../../bridge/records/cloud';
 import { say } from '../../texts/say';
-import { QuillaryApiError, toCloudError, unwrapData } from '../errors';
+import { isAnswerLost, QuillaryApiError, unwrapData } from '../errors';
 import type { NetworkLogEntry } from '../networkLog';
 import type { CloudApiClient } from '../service/CloudApiClient';
 import { member, optionalText } from '../service/connection';
@@ -83,7 +82,7 @@ export async function uploadRecordingForProcessing(
     });
   } catch (error) {
     // Sent once more, it would be another recording there, and another script to pay for.
-    if (!isAnswerLost(toCloudError(error)) || !(await hasBegun())) throw error;
+    if (!isAnswerLost(error) || !(await hasBegun())) throw error;
   }
   return { sessionId, videoS3Key };
 }

@@ -1,5 +1,5 @@
 import { BookOpenTextIcon, SparkleIcon } from '@phosphor-icons/react';
-import { type ComponentProps, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type {
   ArticleDownloadFormat,
@@ -74,14 +74,11 @@ function Waiting({ desk }: { desk: ArticleDesk }) {
 
 function GenerateArticle({ desk }: { desk: ArticleDesk }) {
   const { t } = useI18n();
-  const { busy, isMissing } = useStore(desk.state);
+  const busy = useStore(desk.state, (state) => state.busy);
   const isGenerating = busy === 'generating';
   return (
     <>
       <p className="text-base text-pretty text-muted">{t('cloud.article.introduction')}</p>
-      {isMissing && busy === null && (
-        <LoadAgain desk={desk} kind="warning" text={t('cloud.article.missing')} />
-      )}
       <Button
         variant="primary"
         icon={<SparkleIcon size={16} weight="fill" />}
@@ -96,13 +93,10 @@ function GenerateArticle({ desk }: { desk: ArticleDesk }) {
   );
 }
 
-function LoadAgain({
-  desk,
-  ...notice
-}: { desk: ArticleDesk } & Pick<ComponentProps<typeof CloudPanelNotice>, 'kind' | 'text'>) {
+function LoadAgain({ desk, text }: { desk: ArticleDesk; text: string }) {
   const { t } = useI18n();
   return (
-    <CloudPanelNotice {...notice}>
+    <CloudPanelNotice kind="error" text={text}>
       <Button size="sm" onClick={() => void desk.load()}>
         {t('cloud.script.tryAgain')}
       </Button>
@@ -122,7 +116,7 @@ function ArticleOfSession({ sessionId }: { sessionId: string }) {
   if (!article) {
     if (busy === 'loading') return <CloudPanelHint>{t('cloud.article.loading')}</CloudPanelHint>;
     // There may be one, and a new one would cost credits and take its place.
-    if (loadError !== null) return <LoadAgain desk={desk} kind="error" text={loadError} />;
+    if (loadError !== null) return <LoadAgain desk={desk} text={loadError} />;
     return <GenerateArticle desk={desk} />;
   }
   const download = <ArticleDownloadControls desk={desk} format={format} onFormat={setFormat} />;

@@ -31,7 +31,7 @@ function serve(service: Partial<Bridge['quillary']>) {
   return { messages, parts: { account: createCloudAccount(notify, true), notify } };
 }
 
-test('an article that can’t be loaded isn’t taken for none, and one that was paid for is fetched later', async () => {
+test('an article that can’t be loaded isn’t taken for none, and one that was paid for comes when nobody waits', async () => {
   const getArticle = vi.fn<Bridge['quillary']['getArticle']>(async () => ok(null));
   const generateArticle = vi.fn<Bridge['quillary']['generateArticle']>();
   const { parts, messages } = serve({ getArticle, generateArticle });
@@ -41,21 +41,7 @@ test('an article that can’t be loaded isn’t taken for none, and one that was
   const state = () => desk.state.getState();
   await expect.poll(() => state().loadError).toBe('Could not load the article. Out of order');
   await desk.load();
-  expect(state()).toMatchObject({ loadError: null, isMissing: false });
-
-  generateArticle.mockResolvedValueOnce(refuse('CREDIT_INSUFFICIENT', ''));
-  await desk.generate();
-  expect(state().isMissing).toBe(false);
-  generateArticle.mockResolvedValueOnce(refuse('TIMEOUT', 'Too late'));
-  await desk.generate();
-  expect([messages.at(-1), state().isMissing]).toEqual(['Too late', true]);
-  await desk.load();
-  expect(state().isMissing).toBe(true);
-  // Nobody waits for ever for what was never begun.
-  vi.setSystemTime(Date.now() + 15 * 60_000);
-  await desk.load();
-  vi.useRealTimers();
-  expect(state().isMissing).toBe(false);
+  expect(state().loadError).toBeNull();
 
   // Left while the service writes, and found again.
   let answer = (_: CloudResult<InstructionArticle>) => {};
@@ -68,10 +54,9 @@ test('an article that can’t be loaded isn’t taken for none, and one that was
   expect(state().busy).toBe('generating');
   desk.stopWaiting();
   await generating;
-  expect(state()).toMatchObject({ busy: null, isMissing: true });
+  expect([state().busy, messages.at(-1)]).toEqual([null, expect.stringContaining('is charged')]);
   answer(ok({ title: 'Tour' }));
   await expect.poll(() => state().article?.title).toBe('Tour');
-  expect(state().isMissing).toBe(false);
 });
 
 test('an article is saved before anything is made of it, and when it is left', async () => {
@@ -117,7 +102,7 @@ test('an article is saved before anything is made of it, and when it is left', a
     });
 });
 
-test('a change by the service is paid for once and shown when it comes, but not over typed text', async () => {
+test('a change by the service is shown when it comes, but not over typed text', async () => {
   let atService: InstructionArticle = { title: 'Tour' };
   let answer = (_: CloudResult<InstructionArticle>) => {};
   const translateArticle = vi.fn<Bridge['quillary']['translateArticle']>();
@@ -133,13 +118,6 @@ test('a change by the service is paid for once and shown when it comes, but not 
   desk.open();
   const title = () => desk.state.getState().article?.title;
   await expect.poll(title).toBe('Tour');
-
-  translateArticle.mockImplementationOnce(async () => {
-    atService = { title: 'Rundgang' };
-    return refuse('NETWORK', 'Gone');
-  });
-  await desk.translate('de');
-  expect(title()).toBe('Rundgang');
 
   const cancelTranslation = async () => {
     translateArticle.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));

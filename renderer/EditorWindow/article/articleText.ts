@@ -3,7 +3,6 @@ import type {
   ArticleSegment,
   ArticleTextRun,
   ArticleTextStyle,
-  InstructionArticle,
 } from '../../../bridge/records/cloudDocuments';
 
 const fontWeightByName: Partial<Record<string, number>> = {
@@ -106,10 +105,4 @@ export function articleRunsToLines(runs: readonly ArticleTextRun[]): ArticleText
     }
   }
   return lines.filter((line) => line.some(({ text }) => text?.trim()));
-}
-
-/** All that can be read in it: tells whether the service has another version. */
-export function articleText({ title, intro, segments = [], outro }: InstructionArticle): string {
-  const sections = [intro, outro].flatMap((section) => [section?.heading, section?.body]);
-  return [title, ...sections, ...segments.map(articleSegmentPlainText)].join('\n');
 }

@@ -9,10 +9,9 @@ import type {
 import type { CloudAccount } from '../../account/createCloudAccount';
 import { describeCloudError } from '../../account/describeCloudError';
 import { say } from '../../locales/say';
-import { forgetAskedFor, giveUpAskedFor, orderOnce, readAskedFor } from '../cloud/askedFor';
+import { tellThatItGoesOn } from '../cloud/tellThatItGoesOn';
 import { keepUnsavedWork, takeUnsavedWork } from '../cloud/unsavedWork';
 import type { Notify } from '../document/documentContext';
-import { articleText } from './articleText';
 
 interface ArticleState {
   article: InstructionArticle | null;
@@ -24,8 +23,6 @@ interface ArticleState {
   reply: string | null;
   /** Why it isn't known whether there is an article. */
   loadError: string | null;
-  /** An article was asked for that hasn't come yet. */
-  isMissing: boolean;
 }
 
 /** The article of one recording, while someone works on it. */
@@ -47,6 +44,9 @@ export interface ArticleDesk {
   download(format: ArticleDownloadFormat): Promise<void>;
 }
 
+/** These cost credits. */
+const paidRequests: readonly ArticleState['busy'][] = ['generating', 'chatting', 'translating'];
+
 interface ArticleDeskParts {
   account: Pick<CloudAccount, 'state' | 'onChange' | 'unwrap' | 'refreshWallet'>;
   notify: Notify;
@@ -62,7 +62,6 @@ export function createArticleDesk(
     busy: null,
     reply: null,
     loadError: null,
-    isMissing: false,
   }));
   const { getState, setState } = state;
   const cloud = () => getBridge().quillary;
@@ -74,19 +73,15 @@ export function createArticleDesk(
   /** The answer; null when the user has stopped waiting for it, or has signed out. */
   async function wait<Value>(
     busy: ArticleState['busy'],
-    call: (isAwaited: () => boolean) => Promise<CloudResult<Value>>,
+    call: () => Promise<CloudResult<Value>>,
   ): Promise<CloudResult<Value> | null> {
     setState({ busy });
-    let isAwaited = true;
     const stopped = new Promise<null>((resolve) => {
-      stopWaiting = () => {
-        isAwaited = false;
-        resolve(null);
-      };
+      stopWaiting = () => resolve(null);
     });
     const stopListening = account.onChange(stopWaiting);
     try {
-      return await Promise.race([call(() => isAwaited), stopped]);
+      return await Promise.race([call(), stopped]);
     } finally {
       stopListening();
       setState({ busy: null });
@@ -96,7 +91,7 @@ export function createArticleDesk(
   /** The request's value; null when it has failed, which the user is told. */
   async function request<Value>(
     busy: ArticleState['busy'],
-    call: (isAwaited: () => boolean) => Promise<CloudResult<Value>>,
+    call: () => Promise<CloudResult<Value>>,
     fallback: string,
   ): Promise<Value | null> {
     const reply = await wait(busy, call);
@@ -111,9 +106,6 @@ export function createArticleDesk(
       setState({ loadError: reply ? `${failure} ${describeCloudError(reply.error)}` : failure });
       return;
     }
-    if (reply.value) forgetAskedFor('article', sessionId);
-    const isAskedFor = readAskedFor('article', sessionId) !== null;
-    setState({ isMissing: isAskedFor && !giveUpAskedFor('article', sessionId) });
     if (!reply.value) return;
     show(reply.value);
     // Unsaved text stays for the next time that somebody opens the article.
@@ -150,7 +142,6 @@ export function createArticleDesk(
   /** Has the service change the article; true when it has. */
   async function changeByService(
     busy: ArticleState['busy'],
-    wish: string,
     order: (article: InstructionArticle) => Promise<CloudResult<ArticleChatReply>>,
     fallback: string,
   ): Promise<boolean> {
@@ -158,23 +149,10 @@ export function createArticleDesk(
     await spend(async () => {
       const { article } = getState();
       if (!article) return;
-      const text = articleText(article);
-      const find = async (): Promise<CloudResult<ArticleChatReply | null>> => {
-        const reply = await cloud().getArticle(sessionId);
-        if (!reply.ok) return reply;
-        const isChanged = reply.value !== null && articleText(reply.value) !== text;
-        return { ok: true, value: isChanged ? { article: reply.value!, reply: '' } : null };
-      };
-      const change = async (isAwaited: () => boolean) => {
-        const reply = await orderOnce('articleChange', sessionId, `${wish}\n${text}`, {
-          find,
-          order: () => order(article),
-          isAwaited,
-        });
-        if (!reply.ok) return reply;
-        forgetAskedFor('articleChange', sessionId);
+      const change = async () => {
+        const reply = await order(article);
         // It is paid for, and comes also when nobody waits any more; but never over what was typed since.
-        if (getState().article === article) {
+        if (reply.ok && getState().article === article) {
           show(reply.value.article);
           setState({ reply: reply.value.reply || null });
         }
@@ -185,11 +163,24 @@ export function createArticleDesk(
     return isDone;
   }
 
+  function tellDownloaded(path: string) {
+    notify.success(say('cloud.article.downloaded'), {
+      description: path,
+      action: {
+        label: say('cloud.article.showInFolder'),
+        onClick: () => void cloud().showItemInFolder(path),
+      },
+    });
+  }
+
   const desk: ArticleDesk = {
     state,
     save,
     load,
-    stopWaiting: () => stopWaiting(),
+    stopWaiting() {
+      if (paidRequests.includes(getState().busy)) tellThatItGoesOn(notify);
+      stopWaiting();
+    },
     change: (article) => setState({ article, isDirty: true }),
     open() {
       isOpen = true;
@@ -210,19 +201,10 @@ export function createArticleDesk(
     },
     generate: () =>
       spend(async () => {
-        setState({ isMissing: true });
-        const generate = async (isAwaited: () => boolean) => {
-          const reply = await orderOnce('article', sessionId, '', {
-            find: () => cloud().getArticle(sessionId),
-            order: () => cloud().generateArticle(sessionId),
-            isAwaited,
-          });
-          const isMissing = readAskedFor('article', sessionId) !== null;
-          setState({ isMissing: isMissing && !reply.ok });
-          if (!reply.ok) return reply;
-          forgetAskedFor('article', sessionId);
+        const generate = async () => {
+          const reply = await cloud().generateArticle(sessionId);
           // It is paid for, and welcome also when nobody waits for it any more.
-          if (!getState().article) show(reply.value);
+          if (reply.ok && !getState().article) show(reply.value);
           return reply;
         };
         await request('generating', generate, say('cloud.article.failures.generate'));
@@ -230,35 +212,28 @@ export function createArticleDesk(
     ask: (message) =>
       changeByService(
         'chatting',
-        `ask ${message}`,
         (article) => cloud().chatArticle(sessionId, message, article),
         say('cloud.article.failures.update'),
       ),
     async translate(language) {
-      const translate = async (): Promise<CloudResult<ArticleChatReply>> => {
-        const reply = await cloud().translateArticle(sessionId, language);
+      const translate = async (
+        article: InstructionArticle,
+      ): Promise<CloudResult<ArticleChatReply>> => {
+        const reply = await cloud().translateArticle(sessionId, language, article);
         return reply.ok ? { ok: true, value: { article: reply.value, reply: '' } } : reply;
       };
-      await changeByService(
-        'translating',
-        `translate ${language}`,
-        translate,
-        say('cloud.article.failures.translate'),
-      );
+      await changeByService('translating', translate, say('cloud.article.failures.translate'));
     },
     download: (format) =>
       spend(async () => {
         const title = getState().article?.title || say('cloud.article.fileName');
-        const download = () => cloud().downloadArticle(sessionId, format, title);
-        const path = await request('exporting', download, say('cloud.article.failures.download'));
-        if (!path) return;
-        notify.success(say('cloud.article.downloaded'), {
-          description: path,
-          action: {
-            label: say('cloud.article.showInFolder'),
-            onClick: () => void cloud().showItemInFolder(path),
-          },
-        });
+        const download = async () => {
+          const reply = await cloud().downloadArticle(sessionId, format, title);
+          // The file is written also when nobody waits for it any more.
+          if (reply.ok && reply.value) tellDownloaded(reply.value);
+          return reply;
+        };
+        await request('exporting', download, say('cloud.article.failures.download'));
       }),
   };
   return desk;

@@ -58,7 +58,7 @@ function PlaylistChoice({ sessionId, onDone }: PlaylistChoiceProps) {
     event.preventDefault();
     if (name.trim() === '' || busyWith !== null) return;
     setBusyWith(NEW_PLAYLIST);
-    const reply = await createPlaylist(sessionId, name.trim(), known);
+    const reply = await createPlaylist(name.trim(), known);
     setBusyWith(null);
     const playlist = unwrap(reply, t('cloud.playlists.createFailed'));
     if (!playlist) return;

@@ -1,6 +1,7 @@
 import { MicrophoneStageIcon, PlaylistIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import type { ProjectLink } from '../../../bridge/records/cloud';
+import { isSpoken, videoNarration, voiceoverVersion } from '../../../bridge/records/cloudDocuments';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { SwitchField } from '../../ui/Switch';
@@ -16,7 +17,7 @@ import { AddToPlaylistDialog } from './AddToPlaylistDialog';
 import { findVoiceoverMutedClips, hasVoiceover } from './narrationRegions';
 import { ScriptField } from './ScriptField';
 import { isScriptStale } from './scriptLayout';
-import { scriptText, videoNarration } from './scriptText';
+import { scriptText } from './scriptText';
 import { useVoiceover, useVoiceoverState } from './VoiceoverProvider';
 import { VoicePicker } from './VoicePicker';
 
@@ -67,7 +68,7 @@ function PlacedVoiceover({ link }: { link: ProjectLink }) {
 
 function Voiceover({ link }: { link: ProjectLink }) {
   const { t } = useI18n();
-  const { chooseVoice, generateVoiceover, fetchVoiceover, stopWaiting } = useVoiceover();
+  const { chooseVoice, generateVoiceover, stopWaiting } = useVoiceover();
   const [replaceOriginalVoice, setReplaceOriginalVoice] = useState(true);
   const isBusy = useIsBusy();
   const phase = useVoiceoverState((state) => state.phase);
@@ -78,7 +79,11 @@ function Voiceover({ link }: { link: ProjectLink }) {
     ({ draft, instructions }) => (draft ?? scriptText(instructions)).trim() === '',
   );
   const isPlaced = useTimelineState(({ audioRegions }) => hasVoiceover(link, audioRegions));
-  const isMissing = useVoiceoverState((state) => state.isVoiceoverMissing);
+  const isReady = useVoiceoverState(
+    ({ instructions }) =>
+      isSpoken(instructions) && voiceoverVersion(instructions) !== link.voiceover,
+  );
+  const generate = () => void generateVoiceover({ replaceOriginalVoice });
   return (
     <>
       <CloudPanelSection label={t('cloud.voices.title')}>
@@ -95,17 +100,17 @@ function Voiceover({ link }: { link: ProjectLink }) {
           variant="primary"
           icon={<MicrophoneStageIcon size={16} weight="fill" />}
           disabled={isBusy || isBlank}
-          onClick={() => void generateVoiceover({ replaceOriginalVoice })}
+          onClick={generate}
         >
           {isPlaced ? t('cloud.script.regenerate') : t('cloud.script.generate')}
         </Button>
         {(phase === 'saving' || phase === 'generating' || phase === 'translating') && (
           <CloudPanelWaiting text={t(`cloud.script.phases.${phase}`)} onCancel={stopWaiting} />
         )}
-        {isMissing && !isBusy && (
-          <CloudPanelNotice kind="warning" text={t('cloud.script.voiceoverMissing')}>
-            <Button size="sm" onClick={() => void fetchVoiceover({ replaceOriginalVoice })}>
-              {t('cloud.script.tryAgain')}
+        {isReady && !isPlaced && !isBusy && (
+          <CloudPanelNotice kind="warning" text={t('cloud.script.voiceoverReady')}>
+            <Button size="sm" onClick={generate}>
+              {t('cloud.script.addVoiceover')}
             </Button>
           </CloudPanelNotice>
         )}

@@ -26,8 +26,6 @@ export interface AiVoiceoverController {
   saveScript(): Promise<boolean>;
   chooseVoice(voiceId: string): Promise<void>;
   generateVoiceover(options: { replaceOriginalVoice: boolean }): Promise<void>;
-  /** Places a voiceover that was asked for before, and costs nothing. */
-  fetchVoiceover(options: { replaceOriginalVoice: boolean }): Promise<void>;
   translate(language: string): Promise<void>;
   removeVoiceover(): void;
   setOriginalVoiceMuted(isMuted: boolean): void;

@@ -75,7 +75,7 @@ export function createScriptMaker(desk: VoiceoverDesk) {
       const script = await getBridge().quillary.getInstructions(sessionId);
       const instructions = account.unwrap(script, say('cloud.script.failures.load'));
       const loadError = instructions ? null : say('cloud.script.notReady');
-      show(place, { instructions, loadError, draft: null, isVoiceoverMissing: false });
+      show(place, { instructions, loadError, draft: null });
       if (instructions && place.isOpen()) tellReady(scriptText(instructions));
     } finally {
       if (uploadingFrom === place) uploadingFrom = null;

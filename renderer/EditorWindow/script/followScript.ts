@@ -3,7 +3,6 @@ import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, ProjectLink } from '../../../bridge/records/cloud';
 import { describeCloudError } from '../../account/describeCloudError';
 import { say } from '../../locales/say';
-import { readAskedFor } from '../cloud/askedFor';
 import { takeUnsavedWork } from '../cloud/unsavedWork';
 import { createSettledTask } from '../document/settledTask';
 import { scriptText } from './scriptText';
@@ -30,7 +29,7 @@ export function createScriptFollower(desk: VoiceoverDesk) {
     if (!reply.ok) {
       // From before accounts were told apart: the script is somebody else's.
       const isForeign = link.userId === undefined && reply.error.code === 'FORBIDDEN';
-      if (isForeign) return { link: null, isVoiceoverMissing: false };
+      if (isForeign) return { link: null };
       const failure = say('cloud.script.failures.load');
       return { loadError: `${failure} ${describeCloudError(reply.error)}` };
     }
@@ -48,22 +47,15 @@ export function createScriptFollower(desk: VoiceoverDesk) {
       if (load === latestLoad) state.setState(changes);
     };
     const { currentSourcePath } = status;
-    showLatest({
-      instructions: null,
-      manualScript: null,
-      loadError: null,
-      isVoiceoverMissing: false,
-    });
+    showLatest({ instructions: null, manualScript: null, loadError: null });
     if (!currentSourcePath) {
       showLatest({ isLinkKnown: true });
       return;
     }
     try {
       const link = await getBridge().quillary.getProjectLink(currentSourcePath);
-      const isVoiceoverMissing =
-        link !== null && readAskedFor('voiceover', link.sessionId) !== null;
       const ownLink = link && { ...link, userId: link.userId ?? markPlace().userId };
-      showLatest({ link: ownLink, isLinkKnown: true, isVoiceoverMissing });
+      showLatest({ link: ownLink, isLinkKnown: true });
       if (!link || !account.state.getState().account.signedIn) return;
       showLatest(await readScript(link));
       // Taken now, it would be lost: another video may be open, or nothing to type it into.

@@ -1,18 +1,22 @@
 import { getBridge } from '../../../bridge/page';
-import type { CloudResult, ProjectLink } from '../../../bridge/records/cloud';
-import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import type { ProjectLink } from '../../../bridge/records/cloud';
+import {
+  type InstructionsDocument,
+  videoNarration,
+  voiceoverVersion,
+} from '../../../bridge/records/cloudDocuments';
 import { say } from '../../locales/say';
 import { findEndOfSound } from '../../mediaTiming/film';
-import { giveUpAskedFor, orderOnce, readAskedFor } from '../cloud/askedFor';
 import {
   createNarrationRegion,
   findNarrationIds,
   findVoiceoverMutedClips,
+  hasVoiceover,
   muteClips,
   nextNarrationTrackIndex,
   rememberMuting,
 } from './narrationRegions';
-import { generatedNarrationUrl, videoNarration, voiceoverVersion } from './scriptText';
+import { generatedNarrationUrl } from './scriptText';
 import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
 /** Has the script spoken, and keeps the sound and the recorded voice in step on the timeline. */
@@ -20,8 +24,10 @@ export function createVoiceoverPlacer(
   desk: VoiceoverDesk,
   readDurationMs: (path: string) => Promise<number>,
 ) {
-  const { editor, account, notify, state, run, markPlace, show, takeScript, storeLink } = desk;
+  const { editor, account, notify, state, run, markPlace, orderScript, storeLink } = desk;
   const { timeline } = editor.stores;
+  /** The service has spoken it and then lost it, so that another one has to be made. */
+  let lostVoiceover: string | undefined;
 
   /** Answers what the link has to remember of it. */
   function muteOriginalVoice(link: ProjectLink): ProjectLink {
@@ -52,13 +58,12 @@ export function createVoiceoverPlacer(
     replaceOriginalVoice: boolean,
   ): Promise<void> {
     const url = generatedNarrationUrl(document);
-    if (!url) {
-      desk.forgetVoiceover(place, link.sessionId);
-      throw new Error(say('cloud.script.failures.missingVoiceover'));
-    }
+    if (!url) throw new Error(say('cloud.script.failures.missingVoiceover'));
     const fileName = `voiceover-v${videoNarration(document)?.audioVersion ?? Date.now()}.mp3`;
     const reply = await getBridge().quillary.downloadNarration(link.sessionId, url, fileName);
     if (!place.isAwaited()) return;
+    const version = voiceoverVersion(document);
+    if (!reply.ok && [403, 404, 410].includes(reply.error.status)) lostVoiceover = version;
     const path = account.unwrap(reply, say('cloud.script.failures.download'));
     if (path === null) return;
     const durationMs = await readDurationMs(path);
@@ -77,74 +82,33 @@ export function createVoiceoverPlacer(
       const others = listOtherSounds(link);
       const region = createNarrationRegion(path, endMs, nextNarrationTrackIndex(others));
       tracks.setAudioRegions([...others, region]);
-      storeLink(place, { ...changed, narrationAudioRegionIds: [region.id] });
+      storeLink(place, { ...changed, narrationAudioRegionIds: [region.id], voiceover: version });
     });
-    desk.forgetVoiceover(place, link.sessionId);
     notify.success(say('cloud.script.voiceoverAdded'));
-  }
-
-  /** Has the script spoken, which costs credits. */
-  async function order(
-    place: Place,
-    sessionId: string,
-    script: InstructionsDocument | null,
-  ): Promise<InstructionsDocument | null> {
-    const { quillary } = getBridge();
-    const find = async (): Promise<CloudResult<InstructionsDocument | null>> => {
-      const reply = await quillary.getInstructions(sessionId);
-      return reply.ok && !isSpoken(sessionId, reply.value) ? { ok: true, value: null } : reply;
-    };
-    show(place, { isVoiceoverMissing: true });
-    const reply = await orderOnce('voiceover', sessionId, voiceoverVersion(script), {
-      find,
-      order: () => quillary.generateSpeech(sessionId, { clipName: 'video' }),
-      isAwaited: place.isAwaited,
-    });
-    if (readAskedFor('voiceover', sessionId) === null) desk.forgetVoiceover(place, sessionId);
-    return takeScript(place, reply, say('cloud.script.failures.generate'));
-  }
-
-  /** Whether what was asked for is there already, and only has to be downloaded. */
-  function isSpoken(sessionId: string, script: InstructionsDocument | null): boolean {
-    const before = readAskedFor('voiceover', sessionId);
-    return (
-      before !== null &&
-      voiceoverVersion(script) !== before &&
-      videoNarration(script)?.scriptStatus === 'speech-generated'
-    );
   }
 
   return {
     async generateVoiceover(replaceOriginalVoice: boolean) {
-      const { link, instructions } = state.getState();
+      const { link } = state.getState();
       if (!link) return;
-      const { sessionId } = link;
+      const isPlaced = hasVoiceover(link, timeline.getState().audioRegions);
+      const placed = isPlaced ? link.voiceover : lostVoiceover;
       await run(
         'generating',
         async (place) => {
-          const script = isSpoken(sessionId, instructions)
-            ? instructions
-            : await order(place, sessionId, instructions);
-          if (script) await insertNarration(place, link, script, replaceOriginalVoice);
+          const script = await orderScript(
+            place,
+            () =>
+              getBridge().quillary.generateSpeech(link.sessionId, { clipName: 'video', placed }),
+            say('cloud.script.failures.generate'),
+          );
+          if (script && place.isAwaited()) {
+            await insertNarration(place, link, script, replaceOriginalVoice);
+          }
         },
         say('cloud.script.generatingVoiceover'),
       );
       void account.refreshWallet();
-    },
-    async fetchVoiceover({ replaceOriginalVoice }: { replaceOriginalVoice: boolean }) {
-      const { link } = state.getState();
-      if (!link) return;
-      await run('generating', async (place) => {
-        const reply = await getBridge().quillary.getInstructions(link.sessionId);
-        if (reply.ok && !isSpoken(link.sessionId, reply.value)) {
-          const hasFailed = giveUpAskedFor('voiceover', link.sessionId);
-          if (hasFailed) show(place, { isVoiceoverMissing: false });
-          const reason = hasFailed ? 'missingVoiceover' : 'voiceoverNotReady';
-          throw new Error(say(`cloud.script.failures.${reason}`));
-        }
-        const script = takeScript(place, reply, say('cloud.script.failures.load'));
-        if (script) await insertNarration(place, link, script, replaceOriginalVoice);
-      });
     },
     removeVoiceover() {
       const { link } = state.getState();

@@ -1,38 +1,37 @@
 import { getBridge } from '../../../bridge/page';
 import type { CloudResult, Playlist } from '../../../bridge/records/cloud';
-import { forgetAskedFor, orderOnce } from '../cloud/askedFor';
 
-/** What a lost answer would have told: the playlist that looks like it, if there is one. */
-async function findPlaylist(
+/**
+ * The answer may have been lost although the service has done what it was asked for. Then there is a
+ * playlist that shows it, and nobody has to ask again.
+ */
+async function findOutcome(
+  failure: CloudResult<never>,
   isIt: (playlist: Playlist) => boolean,
-): Promise<CloudResult<Playlist | null>> {
+): Promise<CloudResult<Playlist>> {
   const reply = await getBridge().quillary.listPlaylists();
-  return reply.ok ? { ok: true, value: reply.value.find(isIt) ?? null } : reply;
+  const playlist = reply.ok ? reply.value.find(isIt) : undefined;
+  return playlist ? { ok: true, value: playlist } : failure;
 }
 
-/** Makes a playlist for a recording; `known` are those that were there before. */
+/** `known` are those that were there before. */
 export async function createPlaylist(
-  sessionId: string,
   name: string,
   known: readonly Playlist[],
 ): Promise<CloudResult<Playlist>> {
-  const reply = await orderOnce('playlist', sessionId, name, {
-    find: () =>
-      findPlaylist((each) => each.name === name && !known.some(({ id }) => id === each.id)),
-    order: () => getBridge().quillary.createPlaylist(name),
-  });
-  if (reply.ok) forgetAskedFor('playlist', sessionId);
-  return reply;
+  const reply = await getBridge().quillary.createPlaylist(name);
+  if (reply.ok) return reply;
+  return findOutcome(
+    reply,
+    (each) => each.name === name && !known.some(({ id }) => id === each.id),
+  );
 }
 
 export async function addToPlaylist(
   sessionId: string,
   { id, recordingCount }: Playlist,
 ): Promise<CloudResult<unknown>> {
-  const reply = await orderOnce<unknown>('playlistEntry', sessionId, id, {
-    find: () => findPlaylist((each) => each.id === id && each.recordingCount > recordingCount),
-    order: () => getBridge().quillary.addToPlaylist(id, sessionId),
-  });
-  if (reply.ok) forgetAskedFor('playlistEntry', sessionId);
-  return reply;
+  const reply = await getBridge().quillary.addToPlaylist(id, sessionId);
+  if (reply.ok) return reply;
+  return findOutcome(reply, (each) => each.id === id && each.recordingCount > recordingCount);
 }

@@ -1,8 +1,9 @@
 import { getBridge } from '../../../bridge/page';
-import type { CloudResult } from '../../../bridge/records/cloud';
-import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import {
+  type InstructionsDocument,
+  voiceoverVersion,
+} from '../../../bridge/records/cloudDocuments';
 import { say } from '../../locales/say';
-import { forgetAskedFor, orderOnce } from '../cloud/askedFor';
 import { forgetUnsavedWork } from '../cloud/unsavedWork';
 import { buildManualInstructions } from './buildManualInstructions';
 import { changeVideoNarration, retimeScriptText, scriptText } from './scriptText';
@@ -10,8 +11,8 @@ import type { Place, VoiceoverDesk } from './voiceoverDesk';
 
 /** Keeps what the user changes of the script. */
 export function createScriptSaver(desk: VoiceoverDesk) {
-  const { editor, account, notify, state, run, markPlace, show, takeScript, forgetVoiceover } =
-    desk;
+  const { editor, account, notify, state, run, markPlace, show } = desk;
+  const { takeScript, orderScript, storeLink } = desk;
   const { getState, setState } = state;
 
   /** Where nobody speaks, the service has no document that could be changed. */
@@ -50,7 +51,6 @@ export function createScriptSaver(desk: VoiceoverDesk) {
       `${note} in Quillary Desktop`,
     );
     if (!takeScript(place, reply, say('cloud.script.failures.save'))) return false;
-    forgetVoiceover(place, link.sessionId);
     forgetUnsavedWork('script', { sessionId: link.sessionId, work: draft });
     show(place, { manualScript: null });
     // The user may have typed more while this was being saved.
@@ -90,42 +90,24 @@ export function createScriptSaver(desk: VoiceoverDesk) {
         });
         const note = 'Voice changed in Quillary Desktop';
         const reply = await getBridge().quillary.saveInstructions(link.sessionId, document, note);
-        if (takeScript(place, reply, say('cloud.script.failures.voice'))) {
-          forgetVoiceover(place, link.sessionId);
-        }
+        takeScript(place, reply, say('cloud.script.failures.voice'));
       });
     },
     async translate(language: string) {
-      const { link, instructions } = getState();
+      const { link } = getState();
       if (!link) return;
-      const { sessionId } = link;
-      const { quillary } = getBridge();
-      const text = scriptText(instructions);
-      const find = async (): Promise<CloudResult<InstructionsDocument | null>> => {
-        const reply = await quillary.getInstructions(sessionId);
-        return reply.ok && scriptText(reply.value) === text ? { ok: true, value: null } : reply;
-      };
-      const video = markPlace();
-      /**
-       * It is paid for, and comes also when nobody waits any more; but never over what was typed since.
-       * The script may have been read anew meanwhile.
-       */
-      const isWelcome = () =>
-        video.isOpen() &&
-        JSON.stringify(getState().instructions) === JSON.stringify(instructions) &&
-        getState().draft === null;
       await run('translating', async (place) => {
-        const reply = await orderOnce('translation', sessionId, `${language}\n${text}`, {
-          find,
-          order: () => quillary.translateVideo(sessionId, language),
-          isAwaited: place.isAwaited,
-        });
-        if (reply.ok) forgetAskedFor('translation', sessionId);
-        const here = place.isAwaited() || !reply.ok || !isWelcome() ? place : video;
-        const document = takeScript(here, reply, say('cloud.script.failures.translate'));
-        if (!document) return;
-        forgetVoiceover(here, sessionId);
-        if (here.isOpen()) notify.success(say('cloud.script.translated'));
+        const document = await orderScript(
+          place,
+          (script) => getBridge().quillary.translateVideo(link.sessionId, language, script),
+          say('cloud.script.failures.translate'),
+        );
+        const { link: latest } = getState();
+        if (!document || !latest) return;
+        // The voiceover that it may still name isn't one of the new text, and must not be offered.
+        storeLink(markPlace(), { ...latest, voiceover: voiceoverVersion(document) });
+        // Who has stopped waiting and asked again gets one answer to both.
+        notify.success(say('cloud.script.translated'), { id: 'script-translated' });
       });
       void account.refreshWallet();
     },

@@ -2,7 +2,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Bridge } from '../../../bridge/page';
 import type { AccountState, CloudResult, ProjectLink } from '../../../bridge/records/cloud';
-import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
+import {
+  type InstructionsDocument,
+  voiceoverVersion,
+} from '../../../bridge/records/cloudDocuments';
 import { createCloudAccount } from '../../account/createCloudAccount';
 import type { ClipRegion } from '../../project/types';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
@@ -19,8 +22,8 @@ afterEach(() => {
 });
 
 const answer = <Value>(value: Value): CloudResult<Value> => ({ ok: true, value });
-const refuse = (code: string, message = '', details = {}): CloudResult<never> => ({
-  ok: false,
+const refuse = (code: string, message = '', details = {}) => ({
+  ok: false as const,
   error: { status: 0, code, message, details },
 });
 const clip = (id: string, startMs: number, endMs: number, more = {}): ClipRegion => ({
@@ -242,52 +245,50 @@ test('the recorded voice can be heard again after an undo has muted it', async (
   expect(muted()).toEqual([true, false]);
 });
 
-test('a voiceover is paid for once, however often its way to the timeline breaks off', async () => {
-  const { voiceover, service, state, messages, timeline } = await openEditor(linked);
+test('a voiceover comes to the timeline when it is wanted, and another one only when that one is there', async () => {
+  const { editor, voiceover, service, state, messages, timeline } = await openEditor(linked);
   const generate = () => voiceover.generateVoiceover({ replaceOriginalVoice: false });
-  const fetchIt = () => voiceover.fetchVoiceover({ replaceOriginalVoice: false });
-  service.generateSpeech.mockResolvedValueOnce(refuse('CREDIT_INSUFFICIENT'));
-  await generate();
-  expect(state().isVoiceoverMissing).toBe(false);
-
-  service.generateSpeech.mockResolvedValueOnce(refuse('TIMEOUT', 'Too late'));
-  await generate();
-  expect([messages.at(-1), state().isVoiceoverMissing]).toEqual(['Too late', true]);
-  await fetchIt();
-  expect(messages.at(-1)).toMatch(/isn’t ready yet/);
-  vi.setSystemTime(Date.now() + 15 * 60_000);
-  await fetchIt();
-  vi.useRealTimers();
-  expect([messages.at(-1), state().isVoiceoverMissing]).toEqual([
-    'The voiceover was not generated. Try again.',
-    false,
-  ]);
-  service.generateSpeech.mockResolvedValueOnce(refuse('TIMEOUT', 'Too late'));
-  await generate();
-  service.getInstructions.mockResolvedValue(answer(spoken));
-  service.downloadNarration.mockResolvedValueOnce(refuse('NETWORK'));
-  await fetchIt();
-  expect(timeline.getState().audioRegions).toEqual([]);
-  await generate();
-  expect(timeline.getState().audioRegions).toHaveLength(1);
-  expect(state().isVoiceoverMissing).toBe(false);
-  expect(service.generateSpeech).toHaveBeenCalledTimes(3);
-
-  // The service has spoken, and only its answer is lost.
-  service.generateSpeech.mockResolvedValueOnce(refuse('NETWORK'));
-  service.getInstructions.mockResolvedValueOnce(
-    answer({ narrations: [{ ...spoken.narrations![0], audioVersion: 2 }] }),
-  );
-  await generate();
-  expect(state().isVoiceoverMissing).toBe(false);
-  expect(service.generateSpeech).toHaveBeenCalledTimes(4);
-
-  // Nobody has to wait for the next one, nor does it come by itself then.
-  service.generateSpeech.mockReturnValueOnce(new Promise(() => {}));
-  void generate();
+  const placedOnCall = () => service.generateSpeech.mock.lastCall![1]?.placed;
+  let speak = (_: CloudResult<InstructionsDocument>) => {};
+  service.generateSpeech.mockReturnValueOnce(new Promise((resolve) => (speak = resolve)));
+  const cancelled = generate();
   await expect.poll(() => state().phase).toBe('generating');
   voiceover.stopWaiting();
-  expect(state()).toMatchObject({ phase: 'idle', isVoiceoverMissing: true });
+  expect(messages.at(-1)).toMatch(/finishes what you asked for, and it is charged/);
+  speak(answer(spoken));
+  await cancelled;
+  // The panel tells that it is ready.
+  expect([state().instructions, timeline.getState().audioRegions]).toEqual([spoken, []]);
+  expect(state().link?.voiceover).toBeUndefined();
+
+  service.downloadNarration.mockResolvedValueOnce(refuse('NETWORK'));
+  await generate();
+  await generate();
+  expect([placedOnCall(), timeline.getState().audioRegions.length]).toEqual([undefined, 1]);
+  await generate();
+  expect(placedOnCall()).toBe(voiceoverVersion(spoken));
+  editor.project.history.handleUndo();
+  editor.project.history.handleUndo();
+  expect(timeline.getState().audioRegions).toEqual([]);
+  await generate();
+  expect(placedOnCall()).toBeUndefined();
+
+  // The service has lost the sound that it names.
+  voiceover.removeVoiceover();
+  const gone = refuse('UPSTREAM_FAILURE');
+  service.downloadNarration.mockResolvedValueOnce({
+    ok: false,
+    error: { ...gone.error, status: 404 },
+  });
+  await generate();
+  await generate();
+  expect(placedOnCall()).toBe(voiceoverVersion(spoken));
+
+  // A translation still names the sound of the text before.
+  const another = { ...spoken.narrations![0], audioVersion: 2 };
+  service.translateVideo.mockResolvedValueOnce(answer({ narrations: [another] }));
+  await voiceover.translate('es');
+  expect(state().link?.voiceover).toBe(voiceoverVersion({ narrations: [another] }));
 });
 
 test('what was typed is saved before the script is replaced, or nothing is replaced', async () => {
@@ -377,12 +378,10 @@ test('what one account types, begins or awaits isn’t the next one’s, and is 
   await generating;
   expect(timeline.getState().audioRegions).toEqual([]);
   expect(links.get('/v/a.mp4')).toBeNull();
-  service.getInstructions.mockResolvedValue(answer(spoken));
   signIn('u', linked);
-  await expect.poll(() => state().isVoiceoverMissing).toBe(true);
-  await voiceover.fetchVoiceover({ replaceOriginalVoice: true });
+  await expect.poll(() => state().instructions !== null).toBe(true);
+  await voiceover.generateVoiceover({ replaceOriginalVoice: true });
   expect(timeline.getState().audioRegions).toHaveLength(1);
-  expect(service.generateSpeech).toHaveBeenCalledTimes(1);
 
   // It has muted the recorded voice, which the next account wants written down.
   signIn('second');

@@ -1,16 +1,9 @@
-import type {
-  InstructionsDocument,
-  InstructionsNarration,
-  NarrationParagraph,
+import {
+  type InstructionsDocument,
+  type InstructionsNarration,
+  type NarrationParagraph,
+  videoNarration,
 } from '../../../bridge/records/cloudDocuments';
-
-/** The narration of the whole video. */
-export function videoNarration(
-  document: InstructionsDocument | null,
-): InstructionsNarration | null {
-  const narrations = Array.isArray(document?.narrations) ? document.narrations : [];
-  return narrations.find(({ clipName }) => clipName === 'video') ?? narrations[0] ?? null;
-}
 
 /** The script as it is shown and typed: a blank line stands between two paragraphs. */
 export function scriptText(document: InstructionsDocument | null): string {
@@ -90,10 +83,4 @@ export function generatedNarrationUrl(document: InstructionsDocument): string | 
   const narration = videoNarration(document);
   const isSpoken = ['speech-generated', 'edited'].includes(narration?.scriptStatus ?? '');
   return (isSpoken && narration?.generatedAudioUrl) || null;
-}
-
-/** Tells one voiceover of a script from the next. */
-export function voiceoverVersion(document: InstructionsDocument | null): string {
-  const { audioVersion, generatedAudioUrl } = videoNarration(document) ?? {};
-  return `${audioVersion ?? ''} ${generatedAudioUrl ?? ''}`;
 }

@@ -4,7 +4,7 @@ import { getBridge } from '../../../bridge/page';
 import type { BackgroundJob, CloudResult, ProjectLink } from '../../../bridge/records/cloud';
 import type { InstructionsDocument } from '../../../bridge/records/cloudDocuments';
 import type { CloudAccount } from '../../account/createCloudAccount';
-import { forgetAskedFor } from '../cloud/askedFor';
+import { tellThatItGoesOn } from '../cloud/tellThatItGoesOn';
 import type { Notify } from '../document/documentContext';
 import type { Editor } from '../editor/createEditor';
 
@@ -36,8 +36,6 @@ export interface AiVoiceoverState {
   /** Nobody speaks in the video, so that the script has to be typed. */
   manualScript: { sessionId: string; videoUrl: string | null } | null;
   loadError: string | null;
-  /** A voiceover was asked for that isn't on the timeline yet. */
-  isVoiceoverMissing: boolean;
   /** The upload that follows a recording. */
   backgroundJob: BackgroundJob | null;
   /** What was heard while recording. */
@@ -56,6 +54,9 @@ export interface Place {
   isAwaited(): boolean;
 }
 
+/** These cost credits. */
+const paidPhases: readonly string[] = ['generating', 'translating'];
+
 export interface VoiceoverParts {
   editor: Pick<Editor, 'stores' | 'project' | 'editing' | 'exporting'>;
   account: CloudAccount;
@@ -71,7 +72,6 @@ export const NO_SCRIPT: AiVoiceoverState = {
   draft: null,
   manualScript: null,
   loadError: null,
-  isVoiceoverMissing: false,
   backgroundJob: null,
   liveTranscript: '',
 };
@@ -96,9 +96,16 @@ export interface VoiceoverDesk extends VoiceoverParts {
     result: CloudResult<InstructionsDocument | null>,
     fallback: string,
   ): InstructionsDocument | null;
+  /**
+   * Has the service make something of the script. It is paid for, so that it is shown also when nobody
+   * waits any more; but never over what was changed since. Null when nothing is shown.
+   */
+  orderScript(
+    place: Place,
+    order: (script: InstructionsDocument) => Promise<CloudResult<InstructionsDocument>>,
+    fallback: string,
+  ): Promise<InstructionsDocument | null>;
   storeLink(place: Place, link: ProjectLink): void;
-  /** It has arrived, or belongs to a script that has changed since. */
-  forgetVoiceover(place: Place, sessionId: string): void;
 }
 
 export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
@@ -107,7 +114,7 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
   const state = createStore<AiVoiceoverState>(() => NO_SCRIPT);
   const { setState } = state;
 
-  let stopWaiting = () => {};
+  let endStep = () => {};
 
   const readUserId = () => account.state.getState().account.userId ?? undefined;
 
@@ -121,6 +128,13 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
   function show(place: Place, changes: Partial<AiVoiceoverState>) {
     if (place.isOpen()) setState(changes);
   }
+
+  const takeScript: VoiceoverDesk['takeScript'] = (place, result, fallback) => {
+    if (!place.isAwaited()) return null;
+    const instructions = account.unwrap(result, fallback);
+    if (instructions) show(place, { instructions });
+    return instructions;
+  };
 
   return {
     ...parts,
@@ -139,7 +153,7 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
         show(place, { phase: 'idle', progress: null });
         isAwaited = false;
       };
-      stopWaiting = end;
+      endStep = end;
       const stopListening = account.onChange(end);
       setState({ phase, progress: message === undefined ? null : { percent: 0, message } });
       try {
@@ -151,16 +165,24 @@ export function createVoiceoverDesk(parts: VoiceoverParts): VoiceoverDesk {
         end();
       }
     },
-    stopWaiting: () => stopWaiting(),
-    takeScript(place, result, fallback) {
-      if (!place.isAwaited()) return null;
-      const instructions = account.unwrap(result, fallback);
-      if (instructions) show(place, { instructions });
-      return instructions;
+    stopWaiting() {
+      if (paidPhases.includes(state.getState().phase)) tellThatItGoesOn(notify);
+      endStep();
     },
-    forgetVoiceover(place, sessionId) {
-      forgetAskedFor('voiceover', sessionId);
-      show(place, { isVoiceoverMissing: false });
+    takeScript,
+    async orderScript(place, order, fallback) {
+      const { instructions } = state.getState();
+      if (!instructions) return null;
+      const video = markPlace();
+      const reply = await order(instructions);
+      const isLate = reply.ok && !place.isAwaited();
+      const shown = state.getState();
+      // It may have been read anew meanwhile.
+      const isSame = JSON.stringify(shown.instructions) === JSON.stringify(instructions);
+      if (isLate && !(isSame && shown.draft === null)) return null;
+      const here = isLate ? video : place;
+      const script = takeScript(here, reply, fallback);
+      return here.isOpen() ? script : null;
     },
     storeLink(place, link) {
       show(place, { link });

@@ -62,8 +62,11 @@ function send(response: ServerResponse, status: number, body: unknown, type?: st
   response.end(isFile ? body : JSON.stringify(body));
 }
 
+/** What is written, spoken or translated. */
+const takesTime = /\/(generate-\w+|translate|chat)$/;
+
 interface CloudServiceOptions {
-  /** The time between two steps of the processing. */
+  /** The time between two steps of the processing; other work takes eight of them. */
   paceMs?: number;
 }
 
@@ -239,6 +242,7 @@ export async function startCloudService({
         throw new ServiceFailure(401, 'UNAUTHORIZED', 'This token is not valid');
       }
     }
+    if (takesTime.test(pathname)) await sleep(8 * paceMs);
     const reply = isDatabase
       ? answerDatabase(operation, variables)
       : answerRest(method, pathname, body as null);
