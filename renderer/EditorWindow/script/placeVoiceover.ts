@@ -26,8 +26,8 @@ export function createVoiceoverPlacer(
 ) {
   const { editor, account, notify, state, run, markPlace, orderScript, storeLink } = desk;
   const { timeline } = editor.stores;
-  /** The service has spoken it and then lost it, so that another one has to be made. */
-  let lostVoiceover: string | undefined;
+  /** Its sound is gone or broken, so that another one has to be made. */
+  let uselessVoiceover: string | undefined;
 
   /** Answers what the link has to remember of it. */
   function muteOriginalVoice(link: ProjectLink): ProjectLink {
@@ -63,10 +63,11 @@ export function createVoiceoverPlacer(
     const reply = await getBridge().quillary.downloadNarration(link.sessionId, url, fileName);
     if (!place.isAwaited()) return;
     const version = voiceoverVersion(document);
-    if (!reply.ok && [403, 404, 410].includes(reply.error.status)) lostVoiceover = version;
+    if (!reply.ok && [403, 404, 410].includes(reply.error.status)) uselessVoiceover = version;
     const path = account.unwrap(reply, say('cloud.script.failures.download'));
     if (path === null) return;
     const durationMs = await readDurationMs(path);
+    if (!durationMs) uselessVoiceover = version;
     // It was spoken for another edit than the one that is open now.
     if (!place.isOpen()) return;
     const { projection } = editor.editing;
@@ -92,7 +93,7 @@ export function createVoiceoverPlacer(
       const { link } = state.getState();
       if (!link) return;
       const isPlaced = hasVoiceover(link, timeline.getState().audioRegions);
-      const placed = isPlaced ? link.voiceover : lostVoiceover;
+      const placed = isPlaced ? link.voiceover : uselessVoiceover;
       await run(
         'generating',
         async (place) => {

@@ -104,6 +104,7 @@ async function openEditor(link: ProjectLink | null = null) {
     clipRegions: [clip('a', 0, 5000, { muted: true }), clip('b', 5000, 10_000)],
   });
   const renderAiProxy = vi.fn(async () => '/proxy.mp4');
+  const readDurationMs = vi.fn(async () => 4000);
   const account = createCloudAccount(notify, true);
   const voiceover = createAiVoiceover(
     {
@@ -111,7 +112,7 @@ async function openEditor(link: ProjectLink | null = null) {
       account,
       notify,
     },
-    async () => 4000,
+    readDurationMs,
   );
   const stops = [account.connect(), voiceover.connect()];
   close = () => {
@@ -134,6 +135,7 @@ async function openEditor(link: ProjectLink | null = null) {
     messages,
     open,
     renderAiProxy,
+    readDurationMs,
     state,
     muted,
     timeline,
@@ -246,7 +248,8 @@ test('the recorded voice can be heard again after an undo has muted it', async (
 });
 
 test('a voiceover comes to the timeline when it is wanted, and another one only when that one is there', async () => {
-  const { editor, voiceover, service, state, messages, timeline } = await openEditor(linked);
+  const { editor, voiceover, service, state, messages, timeline, readDurationMs } =
+    await openEditor(linked);
   const generate = () => voiceover.generateVoiceover({ replaceOriginalVoice: false });
   const placedOnCall = () => service.generateSpeech.mock.lastCall![1]?.placed;
   let speak = (_: CloudResult<InstructionsDocument>) => {};
@@ -273,16 +276,22 @@ test('a voiceover comes to the timeline when it is wanted, and another one only 
   await generate();
   expect(placedOnCall()).toBeUndefined();
 
-  // The service has lost the sound that it names.
-  voiceover.removeVoiceover();
-  const gone = refuse('UPSTREAM_FAILURE');
-  service.downloadNarration.mockResolvedValueOnce({
-    ok: false,
-    error: { ...gone.error, status: 404 },
-  });
-  await generate();
-  await generate();
-  expect(placedOnCall()).toBe(voiceoverVersion(spoken));
+  // The service has lost the sound that it names, or it can't be played.
+  const { error } = refuse('UPSTREAM_FAILURE');
+  const gone = { ok: false as const, error: { ...error, status: 404 } };
+  const spoils = [
+    () => service.downloadNarration.mockResolvedValueOnce(gone),
+    () => readDurationMs.mockResolvedValueOnce(0),
+  ];
+  for (const [audioVersion, spoil] of spoils.entries()) {
+    const script = { narrations: [{ ...spoken.narrations![0], audioVersion }] };
+    service.generateSpeech.mockResolvedValue(answer(script));
+    voiceover.removeVoiceover();
+    spoil();
+    await generate();
+    await generate();
+    expect(placedOnCall()).toBe(voiceoverVersion(script));
+  }
 
   // A translation still names the sound of the text before.
   const another = { ...spoken.narrations![0], audioVersion: 2 };
