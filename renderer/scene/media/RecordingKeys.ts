@@ -73,9 +73,10 @@ export class RecordingKeys {
     if (cluster?.id !== ids.cluster) return null;
     const blocks = readMatroskaElements(bytes, { start: cluster.start, end: bytes.length });
     for (const { id, start, end } of blocks) {
-      if (id !== ids.simpleBlock && id !== ids.timestamp) return null;
+      // Others keep their pictures in groups, where nothing tells which are key pictures.
+      if (id === ids.blockGroup) return null;
       const isKey = (bytes[start + 3]! & KEY_FRAME_FLAG) !== 0;
-      if (id === ids.timestamp || bytes[start] !== 0x80 + this.track || !isKey) continue;
+      if (id !== ids.simpleBlock || bytes[start] !== 0x80 + this.track || !isKey) continue;
       const isWhole = end <= bytes.length;
       this.expectedBytes = Math.ceil(MOST_GROWTH * end);
       const data = isWhole
