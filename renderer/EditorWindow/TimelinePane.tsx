@@ -81,7 +81,7 @@ export function TimelinePane() {
       className="relative flex shrink-0 flex-col border-t border-line bg-canvas transition-colors has-[[data-timeline]:focus]:border-accent/70"
       // Until the user chooses, it has room for the rows of a usual film. It doesn't grow with them: the
       // buttons above it would move away under the pointer.
-      style={{ height: chosenHeight ?? `max(${SMALLEST_PX}px, 25%)` }}
+      style={{ height: chosenHeight ?? `max(${SMALLEST_PX}px, 0.24 * var(--window-height))` }}
     >
       {/* biome-ignore lint/a11y/useSemanticElements: a rule can't be moved */}
       <div

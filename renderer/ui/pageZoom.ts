@@ -3,8 +3,8 @@
  * positions are measured without it; pointers, `getBoundingClientRect` and the window with it.
  */
 export function pageZoom(): number {
-  // Only browsers know it.
-  return document.documentElement.currentCSSZoom ?? 1;
+  // Read where the menu writes it: to ask for the computed one makes the browser work the styles out.
+  return Number(document.documentElement.style.zoom) || 1;
 }
 
 /** Where a pointer is in an element, in pixels of its styles. */

@@ -1,7 +1,7 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import { clamp } from '../../../project/clamp';
 import { listenForEscape } from '../../../ui/listenForEscape';
-import { placeWithin } from '../../../ui/pageZoom';
+import { pageZoom, placeWithin } from '../../../ui/pageZoom';
 import type { Timeline } from '../createTimeline';
 import { panRange, toMs } from '../view/visibleRange';
 
@@ -52,9 +52,12 @@ export function followPointer(
   currentTarget.setPointerCapture(pointerId);
   let last = { clientX, clientY };
   let frame = 0;
+  // Nothing of this changes during a drag, and each look makes the browser lay the page out.
+  const area = scrollArea.getBoundingClientRect();
+  const { x: pressedPx } = placeWithin(sheet, press);
 
   const readPointer = (): TimelinePointer => {
-    const { x: px } = placeWithin(sheet, last);
+    const px = pressedPx + (last.clientX - clientX) / pageZoom();
     return {
       px,
       timeMs: toMs(view.getState(), px),
@@ -66,14 +69,13 @@ export function followPointer(
 
   const panAtEdges = () => {
     frame = requestAnimationFrame(panAtEdges);
-    const area = scrollArea.getBoundingClientRect();
+    const panPx = edgeSpeed(last.clientX - area.left, area.width);
+    const scrollPx = scrollsRows ? edgeSpeed(last.clientY - area.top, area.height) : 0;
+    if (panPx === 0 && scrollPx === 0) return;
     const shown = view.getState();
-    const { start, end: shownEnd } = panRange(
-      shown,
-      edgeSpeed(last.clientX - area.left, area.width),
-    );
+    const { start, end: shownEnd } = panRange(shown, panPx);
     const { scrollTop } = scrollArea;
-    if (scrollsRows) scrollArea.scrollTop += edgeSpeed(last.clientY - area.top, area.height);
+    scrollArea.scrollTop += scrollPx;
     if (start === shown.start && scrollTop === scrollArea.scrollTop) return;
     view.show({ start, end: shownEnd });
     move(readPointer());
