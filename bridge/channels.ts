@@ -34,6 +34,7 @@ import type {
 } from './records/cloudDocuments';
 import type { SystemCursorAssetsReply } from './records/cursorAssets';
 import type { ExportHardwareInfo, NativeExportCapabilities } from './records/exportHardware';
+import type { FilmMotion } from './records/filmMotion';
 import type { IpcResult } from './records/ipcResult';
 import type { Locale } from './records/locale';
 import type { MicrophoneSidecarMetadata } from './records/microphoneSidecar';
@@ -216,9 +217,7 @@ export const channels = {
   'set-has-unfinished-export': oneWay<[hasUnfinishedExport: boolean]>(),
   /** Tells that the editor's page makes a small copy of an edit, whose files it has to read. */
   'set-is-copying-edit': oneWay<[isCopyingEdit: boolean]>(),
-  'set-is-film-playing': oneWay<[isPlaying: boolean]>(),
-  /** Tells that the playhead is dragged. */
-  'set-is-film-scrubbed': oneWay<[isScrubbed: boolean]>(),
+  'set-film-motion': oneWay<[motion: FilmMotion]>(),
   'request-save-before-close': event(),
   'hold-autosave': event<boolean>(),
   'save-before-close-done': as(null, oneWay<[saved: boolean]>()),

@@ -191,3 +191,19 @@ test('the chosen recordings folder is made, and kept when the dialog is dismisse
   });
   expect(await page.request('get-recordings-directory')).toEqual(chosen);
 });
+
+test.each([
+  ['is closed', ({ page }) => page.window.destroy()],
+  ['is loaded anew', ({ page }) => page.window.page.emit('navigated', page.window.page.getUrl())],
+  ['crashes', ({ page }) => page.window.page.emit('crashed', { reason: 'killed' })],
+] satisfies [string, (context: Awaited<ReturnType<typeof start>>) => void][])(
+  'what waits while a film plays goes on when its page %s',
+  async (_, leave) => {
+    const context = await start();
+    const follow = vi.spyOn(context.mediaServer, 'setFilmMotion');
+    context.page.tell('set-film-motion', 'dragged');
+    context.page.tell('set-film-motion', 'played');
+    leave(context);
+    expect(follow.mock.calls).toEqual([['dragged'], ['played'], ['still']]);
+  },
+);

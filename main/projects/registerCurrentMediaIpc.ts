@@ -135,19 +135,12 @@ export function registerCurrentMediaIpc(context: MainContext) {
     return { success: false };
   }
 
-  function followPage(
-    channel: 'set-is-film-playing' | 'set-is-film-scrubbed',
-    follow: (isOn: boolean) => void,
-  ) {
-    let stopWatchingPage = () => {};
-    ipc.on(channel, (sender, isOn) => {
-      stopWatchingPage();
-      follow(isOn === true);
-      if (isOn) stopWatchingPage = onPageGone(sender, () => follow(false));
-    });
-  }
-  followPage('set-is-film-playing', mediaServer.setIsFilmPlaying);
-  followPage('set-is-film-scrubbed', mediaServer.setIsFilmScrubbed);
+  let stopWatchingPage = () => {};
+  ipc.on('set-film-motion', (sender, motion) => {
+    stopWatchingPage();
+    mediaServer.setFilmMotion(motion);
+    stopWatchingPage = onPageGone(sender, () => mediaServer.setFilmMotion('still'));
+  });
 
   ipc.handle('set-current-video-path', answerErrors(setCurrentVideo));
   ipc.handle('set-current-recording-session', answerErrors(setCurrentRecordingSession));

@@ -5,6 +5,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resolve } from 'node:path';
 import { Transform } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
+import type { FilmMotion } from '../../bridge/records/filmMotion';
 import type { LateFilms } from '../ffmpeg/lateFilms';
 import type { MediaCopies } from '../ffmpeg/mediaCopies';
 import type { ApprovedMedia } from '../ground/approvedMedia';
@@ -25,10 +26,8 @@ export interface MediaServer {
   startMediaServer(): Promise<string>;
   /** Under which address pages of this run get a file; `null` until the server listens. */
   mediaUrlForPath(path: string): string | null;
-  /** While the film plays, work that nobody waits for rests. */
-  setIsFilmPlaying(isPlaying: boolean): void;
-  /** While the playhead is dragged, players wait: others show the pictures. */
-  setIsFilmScrubbed(isScrubbed: boolean): void;
+  /** While somebody watches it move, work that nobody waits for rests. */
+  setFilmMotion(motion: FilmMotion): void;
 }
 
 /** What the server needs to know of the program. */
@@ -43,8 +42,8 @@ interface MediaAccess {
 }
 
 interface ServedAccess extends MediaAccess {
-  playing: Pause;
-  scrubbing: Pause;
+  moving: Pause;
+  dragging: Pause;
 }
 
 function answerText(response: ServerResponse, status: number, text: string) {
@@ -60,14 +59,14 @@ const pauseMs = 200;
  * thread. While the playhead is dragged it asks anew for every picture. So it first gets a small
  * part, and the rest only when it stays at that place and the playhead rests.
  */
-function holdBack(scrubbing: Pause): Transform {
+function holdBack(dragging: Pause): Transform {
   let sent = 0;
   return new Transform({
     async transform(bytes: Buffer, _, done) {
       const isFirst = sent < firstBytes;
       sent += bytes.length;
       if (isFirst && sent >= firstBytes) await sleep(pauseMs);
-      await scrubbing.whenOver();
+      await dragging.whenOver();
       done(null, bytes);
     },
   });
@@ -89,7 +88,7 @@ async function sendLocalMedia(
   { size, mtime }: Stats,
   request: IncomingMessage,
   response: ServerResponse,
-  scrubbing: Pause,
+  dragging: Pause,
 ): Promise<void> {
   const range = answerRange(request, response, size);
   if (!range) return;
@@ -97,7 +96,7 @@ async function sendLocalMedia(
   response.setHeader('Last-Modified', mtime.toUTCString());
   response.setHeader('Cache-Control', 'no-store');
   const isPlayer = request.headers['sec-fetch-dest'] === 'video';
-  await sendFile(request, response, path, range, isPlayer ? holdBack(scrubbing) : undefined);
+  await sendFile(request, response, path, range, isPlayer ? holdBack(dragging) : undefined);
 }
 
 async function answerMediaRequest(
@@ -107,8 +106,8 @@ async function answerMediaRequest(
     resolveFfmpegPath,
     mediaCopies,
     lateFilms,
-    playing,
-    scrubbing,
+    moving,
+    dragging,
   }: ServedAccess,
   secret: string,
   request: IncomingMessage,
@@ -151,7 +150,7 @@ async function answerMediaRequest(
       { samplesPerLevel, hasMeans: searchParams.has('means') },
       response,
       // The film is heard as loud as these means tell, so they don't wait for its end.
-      searchParams.has('means') ? null : playing,
+      searchParams.has('means') ? null : moving,
     );
     return;
   }
@@ -169,8 +168,8 @@ async function answerMediaRequest(
         console.warn('[media-server] A sound is played without an index:', error);
         return film;
       });
-      await sendLocalMedia(copy, await stat(copy), request, response, scrubbing);
-    } else await sendLocalMedia(film, await stat(film), request, response, scrubbing);
+      await sendLocalMedia(copy, await stat(copy), request, response, dragging);
+    } else await sendLocalMedia(film, await stat(film), request, response, dragging);
   } else await sendRemoteMedia(file, request, response);
 }
 
@@ -197,10 +196,10 @@ async function handleMediaRequest(
 
 export function createMediaServer(access: MediaAccess): MediaServer {
   const secret = randomBytes(24).toString('base64url');
-  const playing = new Pause();
-  const scrubbing = new Pause();
+  const moving = new Pause();
+  const dragging = new Pause();
   const server = createLastingServer('Media server', (request, response) =>
-    handleMediaRequest({ ...access, playing, scrubbing }, secret, request, response),
+    handleMediaRequest({ ...access, moving, dragging }, secret, request, response),
   );
   return {
     async startMediaServer() {
@@ -213,7 +212,9 @@ export function createMediaServer(access: MediaAccess): MediaServer {
       const file = isWebAddress(path) ? path : resolve(path);
       return url && `${url}/video?path=${encodeURIComponent(file)}&key=${secret}`;
     },
-    setIsFilmPlaying: (isPlaying) => playing.set(isPlaying),
-    setIsFilmScrubbed: (isScrubbed) => scrubbing.set(isScrubbed),
+    setFilmMotion(motion) {
+      moving.set(motion !== 'still');
+      dragging.set(motion === 'dragged');
+    },
   };
 }

@@ -115,10 +115,10 @@ test('a page learns how loud a recording is, without reading it', async () => {
   const withMeans = new Float32Array(await (await ask(path, '48000&means=1')).arrayBuffer());
   expect([...withMeans].map((level) => Math.round(100 * level))).toEqual([25, 18, 50, 40]);
 
-  server.setIsFilmPlaying(true);
+  server.setFilmMotion('dragged');
   const waiting = ask(path, '24000').then((answer) => answer.arrayBuffer());
   const early = await Promise.race([waiting, sleep(500)]);
-  server.setIsFilmPlaying(false);
+  server.setFilmMotion('still');
   expect([early, (await waiting).byteLength]).toEqual([undefined, 16]);
 
   vi.spyOn(console, 'error').mockReturnValue();

@@ -12,8 +12,8 @@ export interface PreviewView {
   /** The recording's own size; null until it is known. */
   videoSize: Size | null;
   isPlaying: boolean;
-  /** The playhead is dragged: the element, and all that follows it, wait until it rests. */
-  isScrubbed: boolean;
+  /** While the playhead is dragged, the element and all that follows it wait, until it has been "let go". */
+  scrubbed: 'dragged' | 'let go' | null;
   /** Source time, as reported to the editor: often enough for texts, not for motion. */
   currentTimeMs: number;
   passage: number;
@@ -48,7 +48,7 @@ export function createPreviewView(): PreviewViewStore {
     video: null,
     videoSize: null,
     isPlaying: false,
-    isScrubbed: false,
+    scrubbed: null,
     currentTimeMs: 0,
     passage: 0,
     layout: null,

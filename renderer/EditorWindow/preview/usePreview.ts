@@ -8,6 +8,7 @@ import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import { type PreviewElements, PreviewStage, type PreviewSubject } from './painting/PreviewStage';
 import { createPlaybackController, type PlaybackController } from './playback/playbackController';
 import { watchPreviewVideo } from './playback/previewVideoElement';
+import { reportMotion } from './playback/reportMotion';
 import { Scrubbing } from './playback/Scrubbing';
 import { createPreviewCells, type PreviewCells } from './previewCells';
 import { createPreviewView, type PreviewViewStore } from './previewView';
@@ -76,6 +77,8 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
   const onPlayStateChange = useEffectEvent(props.onPlayStateChange);
   const isVideoReady = useStore(view, (state) => state.isVideoReady);
   const { film } = props;
+
+  useEffect(() => reportMotion(view), [view]);
 
   useEffect(() => {
     cells.filmRef.current = film;

@@ -1,5 +1,4 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import { findBridge } from '../../../bridge/page';
 import { say } from '../../locales/say';
 import { clamp } from '../../project/clamp';
 import type { Notify } from '../document/documentContext';
@@ -159,8 +158,6 @@ export function createTimeline({
         }),
         stores.ui.subscribe((now, before) => {
           if (now.duration !== before.duration) followLength();
-          // The waveform's sound is read in the main process, which would make the film stutter.
-          if (now.isPlaying !== before.isPlaying) findBridge().setIsFilmPlaying?.(now.isPlaying);
         }),
         followPlayback(stores.ui, view, document.getPlayheadMs),
         keepRegionsInside({ stores, document, makeOwnChange }),

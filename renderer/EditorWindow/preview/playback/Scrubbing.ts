@@ -1,4 +1,3 @@
-import { findBridge } from '../../../../bridge/page';
 import { ScrubReader } from '../../../scene/media/ScrubReader';
 import type { PreviewViewStore } from '../previewView';
 
@@ -9,7 +8,6 @@ const OLD_PICTURE_MS = 50;
 export class Scrubbing {
   private readonly reader: ScrubReader;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  private isDragged = false;
   private isShowing = false;
 
   constructor(
@@ -22,7 +20,7 @@ export class Scrubbing {
   ) {
     this.reader = new ScrubReader(video, (picture) => {
       // It may have been on its way when the element found its place.
-      if (!options.view.getState().isScrubbed) return;
+      if (!options.view.getState().scrubbed) return;
       this.isShowing = true;
       options.show(picture);
     });
@@ -37,23 +35,22 @@ export class Scrubbing {
   look(sourceMs: number): boolean {
     clearTimeout(this.timer);
     const isScrubbed = this.reader.look(sourceMs);
-    this.setIsDragged(isScrubbed);
-    this.options.view.setState({ isScrubbed });
+    this.options.view.setState({ scrubbed: isScrubbed ? 'dragged' : null });
     return isScrubbed;
   }
 
   /** The playhead rests, and the element looks for its place. */
   letElementSeek(): void {
-    this.setIsDragged(false);
+    const { view } = this.options;
+    if (view.getState().scrubbed) view.setState({ scrubbed: 'let go' });
   }
 
   /** The element has found it. */
   rest(): void {
     const { view, show } = this.options;
-    this.setIsDragged(false);
     this.reader.rest();
     clearTimeout(this.timer);
-    if (view.getState().isScrubbed) view.setState({ isScrubbed: false });
+    if (view.getState().scrubbed) view.setState({ scrubbed: null });
     if (!this.isShowing) return;
     this.timer = setTimeout(() => {
       this.isShowing = false;
@@ -65,12 +62,5 @@ export class Scrubbing {
     this.rest();
     clearTimeout(this.timer);
     this.reader.close();
-  }
-
-  /** An element that fills up with what follows its last place would keep the page busy meanwhile. */
-  private setIsDragged(isDragged: boolean): void {
-    if (isDragged === this.isDragged) return;
-    this.isDragged = isDragged;
-    findBridge().setIsFilmScrubbed?.(isDragged);
   }
 }

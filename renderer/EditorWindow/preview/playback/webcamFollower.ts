@@ -48,8 +48,8 @@ export function createWebcamFollower(options: WebcamFollowerOptions): () => void
   function follow(): void {
     const video = videos.current;
     if (video.readyState < video.HAVE_METADATA) return;
-    const { isPlaying, isScrubbed } = view.getState();
-    if (isScrubbed) return;
+    const { isPlaying, scrubbed } = view.getState();
+    if (scrubbed) return;
     const time = getWebcamTime(cells.currentTimeRef.current);
     // The webcam may have started later or ended earlier than the recording: it stands still then.
     const isRunning = isPlaying && time > 0 && !(time >= video.duration);
@@ -88,7 +88,7 @@ export function createWebcamFollower(options: WebcamFollowerOptions): () => void
   const unsubscribe = view.subscribe((state, previous) => {
     const hasMoved = state.currentTimeMs !== previous.currentTimeMs;
     const hasTurned =
-      state.isPlaying !== previous.isPlaying || state.isScrubbed !== previous.isScrubbed;
+      state.isPlaying !== previous.isPlaying || state.scrubbed !== previous.scrubbed;
     if (hasMoved || hasTurned) follow();
   });
   follow();
