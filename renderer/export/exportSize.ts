@@ -31,22 +31,8 @@ export function computeQualityDimensions(
   return { width: floorToEven(width * scale), height: floorToEven(height * scale) };
 }
 
-/** Below Full HD, only their sizes tell screens from windows. */
-const SMALL_SCREENS = new Set([
-  ...['1024x768', '1152x864', '1280x720', '1280x768', '1280x800', '1280x960', '1280x1024'],
-  ...['1360x768', '1366x768', '1400x1050', '1440x900', '1600x900', '1600x1200', '1680x1050'],
-]);
-
-/**
- * The longer and the shorter side of the recorded screen, into which the film has to fit. A window would
- * lose its pixels in that: it counts as the smallest screen that holds it, up to Full HD.
- */
-function findScreen(width: number, height: number): [long: number, short: number] {
-  const [long, short] = [Math.max(width, height), Math.min(width, height)];
-  if (SMALL_SCREENS.has(`${long}x${short}`)) return [long, short];
-  const room = Math.min(1920, Math.max(width, Math.ceil((height * 16) / 9)));
-  return [Math.max(long, room), Math.max(short, Math.ceil((room * 9) / 16))];
-}
+/** What was multiplied and divided may end just below the whole number that it is. */
+const ROUNDING = 1e-6;
 
 /** The size of a video export before the encoder is asked whether it can do it. */
 export function computeAspectTargetSize(
@@ -61,14 +47,20 @@ export function computeAspectTargetSize(
       height: floorToEven(sourceHeight * (crop?.height ?? 1)),
     };
   }
-  const sides = [floorToEven(sourceWidth), floorToEven(sourceHeight)] as const;
-  const ratio = getAspectRatioValue(aspectRatio, sides[0] / sides[1]);
+  const [width, height] = [floorToEven(sourceWidth), floorToEven(sourceHeight)];
+  const ratio = getAspectRatioValue(aspectRatio, width / height);
+  // Fitted into its own sides, the film of a window would lose the window's pixels. So there is room as on the
+  // smallest screen of 16:9 that holds it, up to Full HD.
+  const screen = Math.min(1920, Math.max(width, (height * 16) / 9));
+  const long = Math.max(width, height, screen);
+  const short = Math.max(Math.min(width, height), (screen * 9) / 16);
   // A landscape recording becomes a portrait video that is as tall as the recording is wide.
-  const [long, short] = findScreen(...sides);
-  const [width, height] = ratio >= 1 ? [long, short] : [short, long];
-  return width / height > ratio
-    ? { width: floorToEven(height * ratio), height: floorToEven(height) }
-    : { width: floorToEven(width), height: floorToEven(width / ratio) };
+  const [roomAcross, roomDown] = ratio >= 1 ? [long, short] : [short, long];
+  const filmWidth = Math.min(roomAcross, roomDown * ratio, Math.max(width, height * ratio));
+  return {
+    width: floorToEven(filmWidth + ROUNDING),
+    height: floorToEven(filmWidth / ratio + ROUNDING),
+  };
 }
 
 /** The size of a GIF. */

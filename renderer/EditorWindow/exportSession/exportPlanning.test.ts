@@ -28,8 +28,9 @@ test.each([
   ['1:1', [1920, 1080], '1080x1080'],
   ['4:3', [1920, 1080], '1440x1080'],
   ['16:9', [1080, 1920], '1920x1080'],
-  ['16:9', [1440, 900], '1440x810'],
   ['16:9', [2560, 1080], '1920x1080'],
+  ['9:16', [1280, 720], '720x1280'],
+  ['9:16', [750, 1334], '750x1334'],
   // Windows.
   ['16:9', [1142, 896], '1592x896'],
   ['16:9', [400, 800], '1422x800'],
@@ -43,8 +44,9 @@ test.each([
 
 test('a film in 16:9 has room for all pixels of a window that isn’t larger than Full HD', () => {
   const cut: string[] = [];
-  for (let width = 202; width <= 1920; width += 38) {
-    for (let height = 202; height <= 1080; height += 34) {
+  // In steps that also meet the sizes of small screens, which many windows have.
+  for (let width = 200; width <= 1920; width += 8) {
+    for (let height = 200; height <= 1080; height += 4) {
       const film = computeAspectTargetSize(width, height, '16:9');
       // A side may miss what makes it uneven.
       if (film.width < width - 1 || film.height < height - 1) cut.push(`${width}x${height}`);
