@@ -47,10 +47,10 @@ test('a picture of its own size stays as it is, moved or mirrored', () => {
 });
 
 test.each([0.75, 1.25, 2, 3])(
-  'a picture of one colour keeps it at %f times its size, also at the edges',
+  'a picture of one colour keeps it at %f times its size, also at the edges and when it is narrow',
   (factor) => {
     const { y, u, v } = scale(
-      draw(40, 32, () => 235),
+      draw(40, 6, () => 235),
       factor,
       { x: -0.3 },
     );

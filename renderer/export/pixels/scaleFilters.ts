@@ -44,7 +44,7 @@ export function writeScaleFilters(table: Int16Array, scaling: Scaling, unit: num
   const { scale, offset, oldLength, start, length, isMirrored } = scaling;
   const reach = findReach(scale);
   const steps = reach === 1 ? listSteps(unit) : null;
-  const lastBegin = Math.max(0, oldLength - countTaps(scale));
+  const lastBegin = oldLength - countTaps(scale);
   const count = countFilters(length);
   const numbers = new Int32Array(table.buffer, table.byteOffset, table.length / 2);
   for (let index = 0; index < count; index++) {
