@@ -1,11 +1,12 @@
 import { memo, type PointerEvent, useEffect } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
-import { BlockFrame, type BlockLabel, type HandleRoom } from './BlockFrame';
+import { BlockFrame, type HandleRoom } from './BlockFrame';
 import type { Timeline } from './createTimeline';
 import { moveBlock, resizeBlock } from './gestures/dragBlock';
 import { describeBlock } from './items/describeBlock';
 import type { TimelineItem } from './items/timelineItems';
+import { labelBlock } from './labelBlock';
 import type { BlockEdge } from './placement/resizeBlock';
 import { useTimeline } from './timelineContext';
 import { findSpaceBeside, type HandlePlace, placeHandle } from './view/placeHandle';
@@ -51,7 +52,6 @@ const ResizeHandle = memo(function ResizeHandle({
 interface TimelineItemBlockProps {
   item: TimelineItem;
   isSelected: boolean;
-  label: BlockLabel;
   sounds?: readonly BlockSound[];
 }
 
@@ -61,7 +61,7 @@ const listRow = ({ document }: Timeline, { rowId }: TimelineItem): TimelineItem[
     .filter((item) => item.rowId === rowId);
 
 /** A block that can be selected, moved and resized. */
-export function TimelineItemBlock({ item, isSelected, label, sounds }: TimelineItemBlockProps) {
+export function TimelineItemBlock({ item, isSelected, sounds }: TimelineItemBlockProps) {
   const timeline = useTimeline();
   useEffect(() => {
     const surface = timeline.surface.current;
@@ -88,7 +88,7 @@ export function TimelineItemBlock({ item, isSelected, label, sounds }: TimelineI
       span={item.span}
       liveId={item.id}
       isSelected={isSelected}
-      label={label}
+      label={labelBlock(item)}
       sounds={sounds}
       description={describeBlock(item)}
       className="cursor-grab active:cursor-grabbing"

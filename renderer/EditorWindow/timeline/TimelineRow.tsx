@@ -2,6 +2,7 @@ import { PlusIcon } from '@phosphor-icons/react';
 import type { PointerEvent, ReactNode } from 'react';
 import { useStore } from 'zustand';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
+import type { RegionKindName } from '../../project/regionKinds';
 import { classNames } from '../../ui/classNames';
 import { kinds } from './BlockFrame';
 import { CLICK_PX } from './gestures/dragBlock';
@@ -85,12 +86,12 @@ const LEAST_GHOST_PX = 18;
 /** What a click would add under the pointer. */
 function GhostBlock({
   rowId,
+  kind,
   findSpan,
-  className,
 }: {
   rowId: string;
+  kind: RegionKindName;
   findSpan(timeMs: number): TimelineSpan | null;
-  className: string;
 }) {
   const { hover } = useTimeline();
   const view = useVisibleRange();
@@ -104,7 +105,7 @@ function GhostBlock({
       data-ghost
       className={classNames(
         'pointer-events-none absolute inset-y-[7.5%] grid place-items-center rounded-control border border-(--kind)/70 border-dashed bg-(--kind)/25',
-        className,
+        kinds[kind],
       )}
       style={{ left: place.left, width: Math.max(LEAST_GHOST_PX, place.width) }}
     >
@@ -118,23 +119,23 @@ function GhostBlock({
 /** A row whose free parts take a new block with a click. */
 export function QuickAddRow({
   id,
+  kind,
   findSpan,
   onAdd,
-  ghostClassName,
   children,
 }: {
   id: string;
+  kind: RegionKindName;
   /** Null where nothing can be added. */
   findSpan(room: PlacementRoom, timeMs: number): TimelineSpan | null;
   onAdd(timeMs: number): void;
-  ghostClassName: string;
   children: ReactNode;
 }) {
   const { document } = useTimeline();
   const find = (timeMs: number) => findSpan(document.readRoom(), timeMs);
   return (
     <TimelineRow id={id} onClick={(timeMs) => find(timeMs) && onAdd(timeMs)}>
-      <GhostBlock rowId={id} findSpan={find} className={ghostClassName} />
+      <GhostBlock rowId={id} kind={kind} findSpan={find} />
       {children}
     </TimelineRow>
   );

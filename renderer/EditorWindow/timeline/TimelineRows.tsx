@@ -1,22 +1,11 @@
 import { useI18n } from '../../locales/i18n';
+import { REGION_KINDS, type RegionKindName } from '../../project/regionKinds';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import { useCommand } from '../shortcuts/useCommand';
+import { kinds } from './BlockFrame';
 import { BlockList } from './BlockList';
-import {
-  AnnotationBlock,
-  AudioBlock,
-  CaptionBlock,
-  ClipBlock,
-  SourceAudioBlock,
-  ZoomBlock,
-} from './blocks';
-import {
-  annotationTrackFromRowId,
-  audioTrackFromRowId,
-  CAPTION_ROW,
-  CLIP_ROW,
-  ZOOM_ROW,
-} from './items/rowIds';
+import { Block, SourceAudioBlock } from './blocks';
+import { CAPTION_ROW, CLIP_ROW, compareRowIds, ZOOM_ROW } from './items/rowIds';
 import type { TimelineItem } from './items/timelineItems';
 import { findCaptionSpan, findZoomSpan } from './placement/addBlock';
 import { SourceWaveforms } from './SourceWaveforms';
@@ -59,11 +48,28 @@ function LandingPlace() {
   );
 }
 
+/** The blocks of one kind that lie on a row. */
+function Blocks({
+  kind,
+  items,
+  areAllSelected = false,
+}: {
+  kind: RegionKindName;
+  items: readonly TimelineItem[];
+  areAllSelected?: boolean;
+}) {
+  const selectedId = useTimelineState((state) => state[REGION_KINDS[kind].selection]);
+  return (
+    <BlockList items={items} isSelected={({ id }) => id === selectedId} className={kinds[kind]}>
+      {(item) => <Block item={item} isSelected={areAllSelected || item.id === selectedId} />}
+    </BlockList>
+  );
+}
+
 function ClipRow() {
   const { t } = useI18n();
   const { shortcut } = useCommand('splitClip');
   const clips = useTimelineItems('clips');
-  const selectedId = useTimelineState((state) => state.selectedClipId);
   return (
     // The row of clips stays in sight while the rows below are scrolled.
     <TimelineRow
@@ -77,13 +83,7 @@ function ClipRow() {
           {t('timeline.clip.splitHint', { keys: shortcut })}
         </span>
       )}
-      <BlockList
-        items={clips}
-        isSelected={({ id }) => id === selectedId}
-        className="[--kind:var(--track-clip)]"
-      >
-        {(item) => <ClipBlock item={item} isSelected={item.id === selectedId} />}
-      </BlockList>
+      <Blocks kind="clip" items={clips} />
     </TimelineRow>
   );
 }
@@ -95,11 +95,7 @@ function SourceAudioRows({ tracks }: { tracks: readonly SourceAudioTrack[] }) {
   return tracks.map((track) => (
     <TimelineRow key={track.id} id={`row-source-audio-${track.id}`}>
       <SourceWaveforms clips={clips} track={track} />
-      <BlockList
-        items={clips}
-        isSelected={({ id }) => id === selectedId}
-        className="[--kind:var(--track-audio)]"
-      >
+      <BlockList items={clips} isSelected={({ id }) => id === selectedId} className={kinds.audio}>
         {(clip) => (
           <SourceAudioBlock clip={clip} label={track.label} isSelected={clip.id === selectedId} />
         )}
@@ -111,22 +107,10 @@ function SourceAudioRows({ tracks }: { tracks: readonly SourceAudioTrack[] }) {
 function ZoomRow() {
   const { additions } = useTimeline();
   const zooms = useTimelineItems('zooms');
-  const selectedId = useTimelineState((state) => state.selectedZoomId);
   const areAllSelected = useTimelineSelection((state) => state.areAllZoomsSelected);
   return (
-    <QuickAddRow
-      id={ZOOM_ROW}
-      findSpan={findZoomSpan}
-      onAdd={additions.addZoom}
-      ghostClassName="[--kind:var(--track-zoom)]"
-    >
-      <BlockList
-        items={zooms}
-        isSelected={({ id }) => id === selectedId}
-        className="[--kind:var(--track-zoom)]"
-      >
-        {(item) => <ZoomBlock item={item} isSelected={areAllSelected || item.id === selectedId} />}
-      </BlockList>
+    <QuickAddRow id={ZOOM_ROW} kind="zoom" findSpan={findZoomSpan} onAdd={additions.addZoom}>
+      <Blocks kind="zoom" items={zooms} areAllSelected={areAllSelected} />
     </QuickAddRow>
   );
 }
@@ -134,69 +118,30 @@ function ZoomRow() {
 function CaptionRow() {
   const { additions } = useTimeline();
   const captions = useTimelineItems('captions');
-  const selectedId = useTimelineState((state) => state.selectedCaptionId);
   const isEnabled = useTimelineState((state) => state.autoCaptionSettings.enabled);
   const hasQuickAdd = useTimelineState((state) => state.autoCaptionSettings.timelineQuickAdd);
   if (!isEnabled && captions.length === 0) return null;
   return (
     <QuickAddRow
       id={CAPTION_ROW}
+      kind="caption"
       findSpan={(room, timeMs) => (isEnabled && hasQuickAdd ? findCaptionSpan(room, timeMs) : null)}
       onAdd={additions.addCaption}
-      ghostClassName="[--kind:var(--track-caption)]"
     >
-      <BlockList
-        items={captions}
-        isSelected={({ id }) => id === selectedId}
-        className="[--kind:var(--track-caption)]"
-      >
-        {(item) => <CaptionBlock item={item} isSelected={item.id === selectedId} />}
-      </BlockList>
+      <Blocks kind="caption" items={captions} />
     </QuickAddRow>
   );
 }
 
-/**
- * A row for each track that holds something, from the first track on, or will do so when the pointer is
- * released.
- */
-function useRows<Item extends TimelineItem>(
-  variant: Item['variant'],
-  items: readonly Item[],
-  trackOf: (rowId: string) => number,
-): [string, Item[]][] {
+/** A row for each track that holds something, or will do so when the pointer is released. */
+function TrackRows({ kind }: { kind: 'annotation' | 'audio' }) {
+  const items: readonly TimelineItem[] = useTimelineItems(REGION_KINDS[kind].blocks);
   const returning = useLiveEdit((edit) => edit?.returning) ?? [];
-  const blocks = [...items, ...returning.filter((block) => block.variant === variant)];
-  const rowIds = [...new Set(blocks.map((block) => block.rowId))];
-  return rowIds
-    .sort((a, b) => trackOf(a) - trackOf(b))
-    .map((rowId) => [rowId, items.filter((item) => item.rowId === rowId)]);
-}
-
-function AnnotationRows() {
-  const annotations = useTimelineItems('annotations');
-  const selectedId = useTimelineState((state) => state.selectedAnnotationId);
-  return useRows('annotation', annotations, annotationTrackFromRowId).map(([rowId, items]) => (
-    <TimelineRow key={rowId} id={rowId}>
-      <BlockList
-        items={items}
-        isSelected={({ id }) => id === selectedId}
-        className="[--kind:var(--track-annotation)]"
-      >
-        {(item) => <AnnotationBlock item={item} isSelected={item.id === selectedId} />}
-      </BlockList>
-    </TimelineRow>
-  ));
-}
-
-function AudioRows() {
-  const audio = useTimelineItems('audio');
-  const selectedId = useTimelineState((state) => state.selectedAudioId);
-  return useRows('audio', audio, audioTrackFromRowId).map(([rowId, items]) => (
-    <TimelineRow key={rowId} id={rowId}>
-      {items.map((item) => (
-        <AudioBlock key={item.id} item={item} isSelected={item.id === selectedId} />
-      ))}
+  const blocks = [...items, ...returning.filter(({ variant }) => variant === kind)];
+  const rowIds = [...new Set(blocks.map(({ rowId }) => rowId))].sort(compareRowIds);
+  return rowIds.map((id) => (
+    <TimelineRow key={id} id={id}>
+      <Blocks kind={kind} items={items.filter(({ rowId }) => rowId === id)} />
     </TimelineRow>
   ));
 }
@@ -221,8 +166,8 @@ export function TimelineRows({
       <SourceAudioRows tracks={sourceAudioTracks} />
       <ZoomRow />
       <CaptionRow />
-      <AnnotationRows />
-      <AudioRows />
+      <TrackRows kind="annotation" />
+      <TrackRows kind="audio" />
     </div>
   );
 }

@@ -10,19 +10,12 @@ export interface LiveBlock {
   shiftPx: number;
 }
 
-/** A block that comes with the edit, such as one over footage that is pulled out again. */
-export interface ReturningBlock {
-  id: string;
-  rowId: string;
-  variant: TimelineItem['variant'];
-  span: TimelineSpan;
-}
-
 /** An edit that the pointer is making; nothing of it is in the document yet. */
 export interface LiveEdit {
   /** By the id of the block. */
   blocks: ReadonlyMap<string, LiveBlock>;
-  returning: readonly ReturningBlock[];
+  /** Blocks that come with the edit, such as those over footage that is pulled out again. */
+  returning: readonly TimelineItem[];
   /** Where a clip that floats over the others would come down. */
   landing: TimelineSpan | null;
   /** Told beside the pointer. */

@@ -8,7 +8,7 @@ import {
   type TimelineItem,
   TO_ITEM,
 } from '../items/timelineItems';
-import type { LiveBlock, ReturningBlock } from './LiveEdit';
+import type { LiveBlock } from './LiveEdit';
 
 /** Captions lie in the recording, so they go where the clip goes. */
 function followMove(
@@ -32,10 +32,10 @@ export function previewClipEdit(
   clip: ClipItem,
   span: TimelineSpan,
   captions: readonly CaptionItem[],
-): { blocks: [string, LiveBlock][]; returning: ReturningBlock[] } {
+): { blocks: [string, LiveBlock][]; returning: TimelineItem[] } {
   const changed = changeClipSpan(lists, clip.id, span) ?? {};
   const blocks: [string, LiveBlock][] = followMove(clip, span, captions);
-  const returning: ReturningBlock[] = [];
+  const returning: TimelineItem[] = [];
   for (const kind of COVERING_KIND_NAMES) {
     const { list } = REGION_KINDS[kind];
     const now: readonly Region[] = changed[list] ?? [];

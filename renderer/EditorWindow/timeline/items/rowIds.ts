@@ -2,6 +2,9 @@ export const CLIP_ROW = 'row-clip';
 export const ZOOM_ROW = 'row-zoom';
 export const CAPTION_ROW = 'row-captions';
 
+/** From the first track down. */
+export const compareRowIds = (a: string, b: string) => a.localeCompare(b, 'en', { numeric: true });
+
 /** The rows of a kind of region that lies on several tracks. */
 function trackRows(prefix: string) {
   return {

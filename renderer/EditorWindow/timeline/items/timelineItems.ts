@@ -25,7 +25,14 @@ import {
   captionItemLabel,
   formatSpeedBadge,
 } from './blockTexts';
-import { annotationRowId, audioRowId, CAPTION_ROW, CLIP_ROW, ZOOM_ROW } from './rowIds';
+import {
+  annotationRowId,
+  audioRowId,
+  CAPTION_ROW,
+  CLIP_ROW,
+  compareRowIds,
+  ZOOM_ROW,
+} from './rowIds';
 
 interface ItemBase {
   id: string;
@@ -185,7 +192,7 @@ export function createTimelineItemsReader(): (
 /** Row by row as they are shown, and each row from its start. */
 export function listBlocks(items: TimelineItems): TimelineItem[] {
   const byPlace = (a: TimelineItem, b: TimelineItem) =>
-    a.rowId.localeCompare(b.rowId, 'en', { numeric: true }) || a.span.start - b.span.start;
+    compareRowIds(a.rowId, b.rowId) || a.span.start - b.span.start;
   const { clips, zooms, captions, ...others } = items;
   const rows: (readonly TimelineItem[])[] = [clips, zooms, captions, ...Object.values(others)];
   return rows.flatMap((list) => list.toSorted(byPlace));
