@@ -7,17 +7,13 @@ import { createEditingController } from './editingController';
 const ignore = () => {};
 const notify = { success: ignore, error: ignore, info: ignore, warning: ignore };
 
-/** Three captions of two seconds. They lie at 1, 10 and 15 s of the timeline: the second clip was moved. */
-function open() {
+function open(clips: object[], ...captions: [startMs: number, endMs: number][]) {
   const { stores, controller } = createTestDocument();
   const editing = createEditingController({ stores, projectController: controller, notify });
   const { clipRegions, autoCaptions } = normalizeEditorState({
-    clipRegions: [
-      { id: 'clip-1', startMs: 0, endMs: 4000, sourceStartMs: 0 },
-      { id: 'clip-2', startMs: 9000, endMs: 20_000, sourceStartMs: 4000 },
-    ],
-    autoCaptions: [1000, 5000, 10_000].map((startMs, index) => {
-      return { id: `${index}`, startMs, endMs: startMs + 2000, text: 'Hello there' };
+    clipRegions: clips,
+    autoCaptions: captions.map(([startMs, endMs], index) => {
+      return { id: `${index}`, startMs, endMs, text: 'Hello there' };
     }),
   });
   stores.timeline.setState({ clipRegions, autoCaptions });
@@ -29,16 +25,46 @@ function open() {
   return { ...editing, read };
 }
 
+/** The captions lie at 2, 10 and 15 s of the timeline: both clips were moved. */
+const openMoved = () =>
+  open(
+    [
+      { id: 'clip-1', startMs: 1000, endMs: 5000, sourceStartMs: 0 },
+      { id: 'clip-2', startMs: 9000, endMs: 20_000, sourceStartMs: 4000 },
+    ],
+    [1000, 3000],
+    [5000, 7000],
+    [10_000, 12_000],
+  );
+
 test.each([
   ['is when the caption begins on the timeline', '1', 'startMs', 11_500, [11_500, 12_000]],
   ['stops at the next caption', '1', 'endMs', 15_977, [10_000, 15_000]],
   ['stops at the end of the film', '2', 'endMs', 90_000, [15_000, 20_000]],
+  ['stops at its start', '0', 'endMs', 500, [1000, 3000]],
   ['leaves a tenth of a second', '1', 'endMs', 10_001, [10_000, 10_100]],
   ['behind its end moves the caption', '1', 'startMs', 12_500, [12_500, 14_500]],
   ['before its start moves the caption', '2', 'endMs', 14_500, [12_500, 14_500]],
   ['beyond its neighbour moves the caption up to that', '2', 'endMs', 2000, [12_000, 14_000]],
 ] as const)('a time that was typed %s', (_, id, edge, timeMs, expected) => {
-  const { captionCommands, read } = open();
+  const { captionCommands, read } = openMoved();
   captionCommands.handleCaptionRetime(id, edge, timeMs);
   expect(read(id)).toEqual(expected);
+});
+
+test('the edges of a caption move also where a clip plays fast and another caption touches it', () => {
+  const clip = { id: 'clip-1', startMs: 0, endMs: 5000, sourceStartMs: 0, speed: 3 };
+  const { captionCommands, read } = open(
+    [clip],
+    [600, 1000],
+    [1000, 2000],
+    [4000, 5000],
+    [5000, 6000],
+  );
+  captionCommands.handleCaptionRetime('1', 'endMs', 1000);
+  captionCommands.handleCaptionRetime('2', 'startMs', 1200);
+  expect([read('1'), read('2')]).toEqual([
+    [333, 1000],
+    [1200, 1667],
+  ]);
 });

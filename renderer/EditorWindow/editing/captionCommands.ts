@@ -1,5 +1,5 @@
 import type { TimelineMs } from '../../mediaTiming/clocks';
-import { listFilledSpans } from '../../mediaTiming/film';
+import { listFilledSpans, spanOf } from '../../mediaTiming/film';
 import { MIN_ITEM_MS, type TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { clamp } from '../../project/clamp';
 import type { CaptionCue, Span } from '../../project/types';
@@ -16,7 +16,7 @@ import {
   splitCaptionCueAt,
 } from './captionEdits';
 import { editCueText } from './captionTextEdits';
-import { findRoom } from './overClips';
+import { findCommon, findRoom } from './overClips';
 import type { PlaybackCommands } from './playbackCommands';
 import { selectRegion } from './regionCommands';
 import { leaveSection } from './selection';
@@ -108,12 +108,8 @@ export function createCaptionCommands(
       const blocks = projection.effectiveCaptionRegions;
       const block = blocks.find((shown) => shown.id === id);
       if (!block) return;
-      const { startMs, endMs } = findRoom(blocks, block);
-      const room = {
-        startMs,
-        endMs: Math.min(endMs, listFilledSpans(projection.film).at(-1)!.endMs),
-      };
-      handleCaptionSpanChange(id, moveEdge(block, edge, timeMs, room));
+      const [room] = findCommon(findRoom(blocks, block), spanOf(listFilledSpans(projection.film)));
+      if (room) handleCaptionSpanChange(id, moveEdge(block, edge, timeMs, room));
     },
     handleCaptionSplit(id: string, sourceMs: number) {
       change((cues) => splitCaptionCueAt(cues, id, sourceMs, projection.film));

@@ -83,11 +83,12 @@ export function retimeShownPart(
     startMs: isEndHeld ? to.startMs : cue.startMs + to.startMs - from.startMs,
     endMs: isStartHeld ? to.endMs : cue.endMs + to.endMs - from.endMs,
   };
-  const movedMs = isEndHeld ? to.endMs - 1 : middleMs;
-  const heldMs = isStartHeld ? to.startMs : movedMs;
+  // The edge that stays, as the cue has it: on the timeline, it is rounded, and may lie in a neighbour.
+  const movedMs = isEndHeld ? cue.endMs - 1 : middleMs;
+  const heldMs = isStartHeld ? cue.startMs : movedMs;
   const others = cues.filter((other) => other !== cue);
   const room = findRoomForCue(others, span, heldMs);
-  return room && room.startMs <= heldMs ? retimeCaptionCue(cues, cueId, room, film) : cues;
+  return room ? retimeCaptionCue(cues, cueId, room, film) : cues;
 }
 
 /** What stands between two blanks may be a whole sentence. */
