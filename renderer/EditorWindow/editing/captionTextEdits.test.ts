@@ -26,11 +26,11 @@ const film = deriveFilm({
   ],
 });
 
-function showCaption(cues: CaptionCue[], shownFilm = film) {
+function showCaption(cues: CaptionCue[], shownFilm = film, { maxRows = 4, timeMs = 10 } = {}) {
   const shown = layoutCaptions({
     cues: listFilmCaptions(cues, shownFilm)[0]!,
-    timeMs: 10,
-    settings: { maxRows: 4, animationStyle: 'none' },
+    timeMs,
+    settings: { maxRows, animationStyle: 'none' },
     maxWidthPx: 150,
     measureText: ({ length }) => 10 * length,
   });
@@ -83,6 +83,20 @@ test('a new text stays with its clip, also when most of the sentence was moved a
   expect(target.text).toBe('open look');
   const edited = applyCaptionTextEdit(cues, target, 'see here', parted);
   expect(showCaption(edited, parted).text).toBe('see here');
+});
+
+test('several words that are typed for a short one stay long enough to be read', () => {
+  const cue = spoken('this is a phone');
+  cue.words![2]!.endMs = 1040;
+  cue.words![3]!.startMs = 1040;
+  const edited = editCueText([cue], 'a', 'this is\na brand new\nphone', wholeFilm);
+  const lineAt = (timeMs: number) => showCaption(edited, wholeFilm, { maxRows: 1, timeMs }).text;
+  expect([500, 700, 1000, 1100].map(lineAt)).toEqual([
+    'this is',
+    'a brand new',
+    'a brand new',
+    'phone',
+  ]);
 });
 
 test('a typed line break stays, also when the text is changed again', () => {

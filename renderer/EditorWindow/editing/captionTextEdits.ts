@@ -1,5 +1,5 @@
 import { type Film, spanOf } from '../../mediaTiming/film';
-import type { CaptionCue, CaptionWord } from '../../project/types';
+import type { CaptionCue, CaptionWord, Span } from '../../project/types';
 import { findShownWords } from '../../scene/captions/filmCaptions';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { unspacedScript } from '../../scene/lineBreaks';
@@ -54,6 +54,8 @@ function findChange(words: readonly TargetWord[], text: string) {
   return { blanks, from, to, added: readWords(text.slice(at, until)) };
 }
 
+const lengthOf = ({ startMs, endMs }: Span) => endMs - startMs;
+
 /** How many of the new words each span gets: by its length, none left out if possible. */
 function shareWords(count: number, lengthsMs: readonly number[]): number[] {
   const order = (values: readonly number[]) =>
@@ -79,6 +81,28 @@ interface PlacedWord {
   word: CaptionWord;
 }
 
+/** Nobody reads faster. */
+const LEAST_MS_PER_LETTER = 40;
+
+/**
+ * Several new words that can't be read in the time of those that they replace share that of the words before
+ * them, too, or behind them.
+ */
+function findTimeToRead(
+  words: readonly TargetWord[],
+  timed: readonly TargetWord[],
+  added: readonly { text: string }[],
+): TargetWord[] {
+  const neededMs = LEAST_MS_PER_LETTER * added.map(({ text }) => text).join('').length;
+  let [start, end] = [words.indexOf(timed[0]!), words.indexOf(timed.at(-1)!) + 1];
+  const isShort = () => lengthOf(spanOf(words.slice(start, end))) < neededMs;
+  while (end - start < Math.min(added.length, words.length) && isShort()) {
+    if (start > 0) start--;
+    else end++;
+  }
+  return words.slice(start, end);
+}
+
 /**
  * New words take the time of those that they replace. Where the film shows none of these, they share that
  * of the word before them, or behind them.
@@ -94,20 +118,19 @@ function placeNewWords(
   const timed = replaced.length > 0 ? replaced : beside ? [beside] : words;
   const cueIds = [...new Set(timed.map(({ cueId }) => cueId))];
   const times = cueIds.map((id) => timed.filter(({ cueId }) => cueId === id));
-  const shares = shareWords(
-    added.length,
-    times.map(spanOf).map(({ startMs, endMs }) => endMs - startMs),
-  );
+  const shares = shareWords(added.length, times.map(spanOf).map(lengthOf));
   const left = [...added];
   return cueIds.flatMap((cueId, index) => {
-    const first = words.find((word) => word.cueId === cueId)!;
-    return spreadOverFilm(left.splice(0, shares[index]), film, times[index]!).map((word) => {
+    const own = words.filter((word) => word.cueId === cueId);
+    const texts = left.splice(0, shares[index]);
+    const timeToRead = findTimeToRead(own, times[index]!, texts);
+    return spreadOverFilm(texts, film, timeToRead).map((word) => {
       // Between the replaced words may stand some that the film leaves out.
       const last = words.findLast(
         (other, place) =>
           other.cueId === cueId && (place < from || (place < to && other.startMs <= word.startMs)),
       );
-      return { cueId, place: last ? last.cueWordIndex + 0.5 : first.cueWordIndex - 0.5, word };
+      return { cueId, place: last ? last.cueWordIndex + 0.5 : own[0]!.cueWordIndex - 0.5, word };
     });
   });
 }

@@ -124,7 +124,7 @@ export const countLetters = ({ text }: Pick<CaptionWord, 'text'>) => text.length
 /** Words that were only typed get the times at which the film shows them. */
 export function timeCueWords(cue: CaptionCue, film: Film): CaptionWord[] {
   const words = getCueWords(cue);
-  return cue.words?.length ? words : spreadOverFilm(words, film, [cue], countLetters);
+  return cue.words?.length ? words : spreadOverFilm(words, film, [cue]);
 }
 
 /**

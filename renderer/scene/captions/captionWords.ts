@@ -40,10 +40,16 @@ function captionWordsForCue(cue: FilmCaption): CueWord[] {
       source: word.source,
     }))
     .filter((word) => word.text);
-  return timed.length > 0 ? timed : splitTypedText(cue);
+  return timed.length > 0 ? partSharedTimes(timed) : splitTypedText(cue);
 }
 
-function splitTypedText({ id, text, startMs, endMs, source }: FilmCaption): CueWord[] {
+/** An equal part of the time for each word. */
+function shareTime({ startMs, endMs }: Span, place: number, count: number): Span {
+  const shareMs = (endMs - startMs) / count;
+  return { startMs: startMs + place * shareMs, endMs: startMs + (place + 1) * shareMs };
+}
+
+function splitTypedText({ id, text, source, ...cue }: FilmCaption): CueWord[] {
   const lines = text
     .split(/\r?\n/)
     .map((line) => line.trim())
@@ -56,10 +62,14 @@ function splitTypedText({ id, text, startMs, endMs, source }: FilmCaption): CueW
         forcedBreakBefore: lineIndex > 0 && wordIndex === 0,
         leadingSpace: true,
         hasRealTiming: false,
-        ...{ startMs, endMs, source },
       })),
     )
-    .map((word, cueWordIndex) => ({ ...word, cueWordIndex }));
+    .map((word, cueWordIndex, { length }) => ({
+      ...word,
+      ...shareTime(cue, cueWordIndex, length),
+      source: source && shareTime(source, cueWordIndex, length),
+      cueWordIndex,
+    }));
 }
 
 interface WordGroup<Word> extends Span {
@@ -68,28 +78,22 @@ interface WordGroup<Word> extends Span {
 
 /**
  * Words stand in the order of the text. Those whose times overlap, as of several that were typed for one,
- * share all of it; so do words that would be there for too short a time, with those beside them.
+ * share all of it. But one that is only heard on while the next begins ends there.
  */
-export function groupWords<Word extends Span & { text: string }>(
-  words: readonly Word[],
-  leastMsPerLetter = 0,
-): WordGroup<Word>[] {
-  const isLong = ({ startMs, endMs, words: own }: WordGroup<Word>) =>
-    endMs - startMs >= leastMsPerLetter * own.map(({ text }) => text).join('').length;
-  const canBeApart = (last: WordGroup<Word>, next: WordGroup<Word>) =>
-    last.endMs <= next.startMs && isLong(last) && isLong(next);
+export function groupWords<Word extends Span>(words: readonly Word[]): WordGroup<Word>[] {
   const groups: WordGroup<Word>[] = [];
-  for (const word of words) {
-    let group: WordGroup<Word> = { startMs: word.startMs, endMs: word.endMs, words: [word] };
-    while (groups.length > 0 && !canBeApart(groups.at(-1)!, group)) {
+  for (const [index, word] of words.entries()) {
+    const own = [word];
+    let { startMs, endMs } = word;
+    const next = words[index + 1];
+    if (next && next.startMs > startMs) endMs = Math.min(endMs, next.startMs);
+    while (groups.length > 0 && groups.at(-1)!.endMs > startMs) {
       const last = groups.pop()!;
-      group = {
-        startMs: Math.min(last.startMs, group.startMs),
-        endMs: Math.max(last.endMs, group.endMs),
-        words: [...last.words, ...group.words],
-      };
+      startMs = Math.min(last.startMs, startMs);
+      endMs = Math.max(last.endMs, endMs);
+      own.unshift(...last.words);
     }
-    groups.push(group);
+    groups.push({ startMs, endMs, words: own });
   }
   return groups;
 }
@@ -106,17 +110,9 @@ export function timeParts({ startMs, endMs }: Span, parts: readonly string[]) {
   });
 }
 
-/** Nobody reads faster. */
-const LEAST_MS_PER_LETTER = 40;
-
-/** When a caption shows its words, from its start to its end, so that each line can be read. */
-function timeLines(cue: Span, words: readonly CueWord[]): CueWord[] {
-  const whole = words.map((word, index) => ({
-    ...word,
-    startMs: index === 0 ? cue.startMs : word.startMs,
-    endMs: index === words.length - 1 ? cue.endMs : word.endMs,
-  }));
-  return groupWords(whole, LEAST_MS_PER_LETTER).flatMap(({ words: group, ...span }) => {
+/** Words that share a time each get a part of it. */
+function partSharedTimes(words: readonly CueWord[]): CueWord[] {
+  return groupWords(words).flatMap(({ words: group, ...span }) => {
     const parts = timeParts(
       span,
       group.map(({ text }) => text),
@@ -129,7 +125,7 @@ function timeLines(cue: Span, words: readonly CueWord[]): CueWord[] {
 export function flattenCaptionWords(cues: readonly FilmCaption[]): CaptionLayoutWord[] {
   return sortCuesByStart(cues)
     .flatMap((cue) => {
-      const [first, ...others] = timeLines(cue, captionWordsForCue(cue));
+      const [first, ...others] = captionWordsForCue(cue);
       return first ? [{ ...first, leadingSpace: false, forcedBreakBefore: true }, ...others] : [];
     })
     .map((word, index) => ({ ...word, index }));

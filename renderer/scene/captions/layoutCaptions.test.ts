@@ -47,7 +47,7 @@ test('a caption stays through a short pause, not through a longer one', () => {
 
 describe('words', () => {
   test('typed words share the time of their cue', () => {
-    const cues = [cue('a', 0, 3000, 'one two six')];
+    const cues = [cue('a', 0, 3000, 'one two three')];
     expect(layout(cues, 1500)).toMatchObject({
       activeWordIndex: 1,
       activeWordProgress: 0.5,
@@ -68,6 +68,43 @@ describe('words', () => {
     expect(shown?.editTarget.text).toBe('Hello world');
     expect(shown?.editTarget.words.map((word) => word.cueWordIndex)).toEqual([0, 2]);
   });
+});
+
+test('what was heard is shown when it is said, however short a word is', () => {
+  const heard = (
+    id: string,
+    startMs: number,
+    endMs: number,
+    spoken: [string, number, number][],
+  ) => ({
+    ...cue(id, startMs, endMs, spoken.map(([text]) => text).join(' ')),
+    words: spoken.map(([text, from, to]) => ({
+      text,
+      startMs: from,
+      endMs: to,
+      leadingSpace: true,
+    })),
+  });
+  // A caption lasts a little longer than its words, and one may be heard while the next one is said.
+  const cues = [
+    heard('a', 920, 1700, [
+      ['I', 1000, 1010],
+      ['unfortunately', 1010, 1900],
+      ['was', 1600, 1650],
+    ]),
+    heard('b', 1700, 3000, [['late', 1800, 2900]]),
+  ];
+  const changes: [number, string][] = [];
+  for (let timeMs = 0; timeMs <= 3000; timeMs++) {
+    const text = linesAt(cues, timeMs, { maxWidthPx: 130 }).join();
+    if (text !== (changes.at(-1)?.[1] ?? '')) changes.push([timeMs, text]);
+  }
+  expect(changes).toEqual([
+    [1000, 'I'],
+    [1011, 'unfortunately'],
+    [1601, 'was'],
+    [1801, 'late'],
+  ]);
 });
 
 describe('lines', () => {
