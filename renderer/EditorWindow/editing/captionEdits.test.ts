@@ -120,6 +120,31 @@ describe('moving a cue', () => {
     expect(retimeCaptionCue(cues, 'a', { startMs: 1000.2, endMs: 2000 }, film)).toBe(cues);
   });
 
+  test('over a cut leaves the other words their times when one would be lost there', () => {
+    const cut = deriveFilm({
+      clipRegions: [
+        { id: 'a', startMs: 0, endMs: 1000, sourceStartMs: 0, speed: 1 },
+        { id: 'b', startMs: 1000, endMs: 9000, sourceStartMs: 1200, speed: 1 },
+      ],
+    });
+    const words: WordSpec[] = [
+      ['x', 0, 600],
+      ['y', 600, 800],
+      ['z', 800, 1000],
+    ];
+    const [moved] = retimeCaptionCue(
+      [cue('a', 0, 1000, words)],
+      'a',
+      { startMs: 0, endMs: 1250 },
+      cut,
+    );
+    expect(times(moved?.words)).toEqual([
+      [0, 750],
+      [750, 1000],
+      [750, 1000],
+    ]);
+  });
+
   test('leaves every word at least a millisecond', () => {
     const words = ['a', 'b', 'c', 'd', 'e'].map((text, i): WordSpec => [text, i * 2, i * 2 + 2]);
     const [short] = retimeCaptionCue(

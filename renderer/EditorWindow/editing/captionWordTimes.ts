@@ -128,8 +128,8 @@ export function timeCueWords(cue: CaptionCue, film: Film): CaptionWord[] {
 }
 
 /**
- * Stretches the words of a cue from one span to another. Those that were shown still are, also where
- * clips have cut something out of the new span.
+ * Stretches the words of a cue from one span to another. Those that were shown still are: where clips have cut
+ * something out of the new span, they share the time of a word beside them.
  */
 export function moveWords(
   words: readonly CaptionWord[],
@@ -149,11 +149,11 @@ export function moveWords(
   });
   const wereShown = findShownWords(film, words);
   const areShown = findShownWords(film, moved);
-  if (!wereShown.some((wasShown, index) => wasShown && !areShown[index])) return moved;
-  const spread = spreadOverFilm(
-    words.filter((_, index) => wereShown[index]),
-    film,
-    [to],
-  );
-  return moved.map((word, index) => (wereShown[index] ? spread.shift()! : word));
+  const isShown = (_: CaptionWord, index: number) => areShown[index];
+  return moved.map((word, index) => {
+    if (areShown[index] || !wereShown[index]) return word;
+    const beside = moved.slice(0, index).findLast(isShown) ?? moved.find(isShown);
+    const { startMs, endMs } = beside ?? spreadOverFilm([word], film, [to])[0]!;
+    return { ...word, startMs, endMs };
+  });
 }
