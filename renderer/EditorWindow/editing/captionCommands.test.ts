@@ -68,3 +68,15 @@ test('the edges of a caption move also where a clip plays fast and another capti
     [1200, 1667],
   ]);
 });
+
+test('captions that overlap, as earlier versions let them, part when one gets another time', () => {
+  const clip = { id: 'clip-1', startMs: 0, endMs: 9000, sourceStartMs: 0 };
+  const { captionCommands, read } = open([clip], [1000, 3100], [3000, 5100], [5000, 7000]);
+  captionCommands.handleCaptionRetime('0', 'startMs', 500);
+  captionCommands.handleCaptionRetime('2', 'endMs', 8000);
+  expect(['0', '1', '2'].map(read)).toEqual([
+    [500, 3000],
+    [3000, 5100],
+    [5100, 8000],
+  ]);
+});

@@ -83,11 +83,8 @@ export function retimeShownPart(
     startMs: isEndHeld ? to.startMs : cue.startMs + to.startMs - from.startMs,
     endMs: isStartHeld ? to.endMs : cue.endMs + to.endMs - from.endMs,
   };
-  // The edge that stays, as the cue has it: on the timeline, it is rounded, and may lie in a neighbour.
-  const movedMs = isEndHeld ? cue.endMs - 1 : middleMs;
-  const heldMs = isStartHeld ? cue.startMs : movedMs;
   const others = cues.filter((other) => other !== cue);
-  const room = findRoomForCue(others, span, heldMs);
+  const room = findRoomForCue(others, span, isStartHeld || isEndHeld ? cue.startMs : middleMs);
   return room ? retimeCaptionCue(cues, cueId, room, film) : cues;
 }
 
