@@ -84,10 +84,7 @@ interface PlacedWord {
 /** Nobody reads faster. */
 const LEAST_MS_PER_LETTER = 40;
 
-/**
- * Several new words that can't be read in the time of those that they replace share that of the words before
- * them, too, or behind them.
- */
+/** Some words of a cue, and as many before them, or behind them, as it takes to read a text in their time. */
 function findTimeToRead(
   words: readonly TargetWord[],
   timed: readonly TargetWord[],
@@ -96,7 +93,7 @@ function findTimeToRead(
   const neededMs = LEAST_MS_PER_LETTER * added.map(({ text }) => text).join('').length;
   let [start, end] = [words.indexOf(timed[0]!), words.indexOf(timed.at(-1)!) + 1];
   const isShort = () => lengthOf(spanOf(words.slice(start, end))) < neededMs;
-  while (end - start < Math.min(added.length, words.length) && isShort()) {
+  while (end - start < words.length && isShort()) {
     if (start > 0) start--;
     else end++;
   }
@@ -105,7 +102,7 @@ function findTimeToRead(
 
 /**
  * New words take the time of those that they replace. Where the film shows none of these, they share that
- * of the word before them, or behind them.
+ * of the word before them, or behind them; and of more, where the text has become longer than can be read.
  */
 function placeNewWords(
   words: readonly TargetWord[],
@@ -123,8 +120,9 @@ function placeNewWords(
   return cueIds.flatMap((cueId, index) => {
     const own = words.filter((word) => word.cueId === cueId);
     const texts = left.splice(0, shares[index]);
-    const timeToRead = findTimeToRead(own, times[index]!, texts);
-    return spreadOverFilm(texts, film, timeToRead).map((word) => {
+    const isLonger = added.length > to - from;
+    const time = isLonger ? findTimeToRead(own, times[index]!, texts) : times[index]!;
+    return spreadOverFilm(texts, film, time).map((word) => {
       // Between the replaced words may stand some that the film leaves out.
       const last = words.findLast(
         (other, place) =>

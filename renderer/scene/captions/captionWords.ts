@@ -78,22 +78,23 @@ interface WordGroup<Word> extends Span {
 
 /**
  * Words stand in the order of the text. Those whose times overlap, as of several that were typed for one,
- * share all of it. But one that is only heard on while the next begins ends there.
+ * share all of it. But a single word is over when the next one begins, also where it is heard longer.
  */
 export function groupWords<Word extends Span>(words: readonly Word[]): WordGroup<Word>[] {
   const groups: WordGroup<Word>[] = [];
-  for (const [index, word] of words.entries()) {
-    const own = [word];
-    let { startMs, endMs } = word;
-    const next = words[index + 1];
-    if (next && next.startMs > startMs) endMs = Math.min(endMs, next.startMs);
-    while (groups.length > 0 && groups.at(-1)!.endMs > startMs) {
+  const isOver = ({ startMs, endMs, words: own }: WordGroup<Word>, timeMs: number) =>
+    endMs <= timeMs || (own.length === 1 && startMs < timeMs);
+  for (const word of words) {
+    let group: WordGroup<Word> = { startMs: word.startMs, endMs: word.endMs, words: [word] };
+    while (groups.length > 0 && !isOver(groups.at(-1)!, group.startMs)) {
       const last = groups.pop()!;
-      startMs = Math.min(last.startMs, startMs);
-      endMs = Math.max(last.endMs, endMs);
-      own.unshift(...last.words);
+      group = {
+        startMs: Math.min(last.startMs, group.startMs),
+        endMs: Math.max(last.endMs, group.endMs),
+        words: [...last.words, ...group.words],
+      };
     }
-    groups.push({ startMs, endMs, words: own });
+    groups.push(group);
   }
   return groups;
 }
