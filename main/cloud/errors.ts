@@ -138,7 +138,7 @@ subscribe('undici:client:connectError', (message) => {
 
 /**
  * Whether the service may have done what it was asked for all the same: the connection has broken, or a
- * gateway on the way has answered in its place.
+ * gateway on the way has answered in its place. With 503 a gateway says that it has passed nothing on.
  */
 export function isAnswerLost(error: unknown): boolean {
   if (!(error instanceof QuillaryApiError)) return false;
@@ -146,5 +146,5 @@ export function isAnswerLost(error: unknown): boolean {
   if (code === 'NETWORK') {
     return cause instanceof Error && !connectFailures.has(cause.cause as Error);
   }
-  return code === 'TIMEOUT' || (!isExplained && (status === 408 || status > 500));
+  return code === 'TIMEOUT' || (!isExplained && ([408, 502].includes(status) || status > 503));
 }

@@ -64,16 +64,16 @@ const article = record({
   segments: list(step),
 });
 
-const shownFields = new Set(['title', 'heading', 'body', 'text']);
+const shownFields = new Set(['title', 'heading', 'body', 'text', 'style', 'color']);
 
-/** All that can be read in a document: tells one version from the next, wherever its fields stand. */
+/** What can be seen in a document: tells one version from the next, in whatever order fields are sent. */
 export function wordsOf(document: unknown): string[] {
   if (!isStructured(document)) return [];
-  return Object.entries(document)
-    .flatMap(([name, content]) =>
-      typeof content === 'string' && shownFields.has(name) ? [content] : wordsOf(content),
-    )
-    .sort();
+  const names = Object.keys(document).sort();
+  return names.flatMap((name) => {
+    const content = document[name];
+    return typeof content === 'string' && shownFields.has(name) ? [content] : wordsOf(content);
+  });
 }
 
 function readDocument<Document>(read: Reader, reply: unknown): Document {

@@ -14,12 +14,14 @@ class Voiceovers {
   text = 0;
   /** What becomes of the next order. */
   fate: 'done' | 'refused' | 'forgotten' = 'done';
+  /** How long a voiceover takes. */
+  minutes = 4;
   /** How often each wish was paid for. */
   readonly paid = new Map<string, number>();
-  /** Who got somebody else's. */
+  /** Who got somebody else's, or another text. */
   readonly mixedUp: string[] = [];
   readonly #stored: JsonObject = {};
-  /** The latest of each account, by a name that no other has. */
+  /** The latest of each account, by a name that no other has, and of which text the service believes it to be. */
   readonly #spoken = new Map<string, { text: number; name: string }>();
   /** What each window has on its timeline, by account. */
   readonly #placed: Record<string, string>[] = [{}, {}];
@@ -50,6 +52,12 @@ class Voiceovers {
     this.#line = new AbortController();
   }
 
+  /** The service still names the voiceover of the text before. */
+  translate() {
+    this.text += 1;
+    for (const latest of this.#spoken.values()) latest.text = this.text;
+  }
+
   /** Whether the window gets what it wants; it doesn't take it when its user has stopped waiting. */
   async generate(window: number, isCancelled = false): Promise<boolean> {
     const { account, text } = this;
@@ -57,13 +65,14 @@ class Voiceovers {
     const wish = `${account}, text ${text}, after ${placed}`;
     const name = await this.#program.payOnce({
       wish: [text, placed],
-      find: async () => {
+      before: this.#spoken.get(account)?.name,
+      find: async (before) => {
         const latest = this.#spoken.get(account);
-        return latest && latest.text === text && latest.name !== placed ? latest.name : null;
+        return latest && latest.text === text && latest.name !== before ? latest.name : null;
       },
       place: () => this.#speak(wish, account, text),
     });
-    if (!name.startsWith(account)) this.mixedUp.push(`${account} gets ${name}`);
+    if (!name.endsWith(` ${account} ${text}`)) this.mixedUp.push(`${account} ${text} gets ${name}`);
     if (!isCancelled) this.#placed[window]![account] = name;
     return name === this.#spoken.get(account)?.name;
   }
@@ -78,13 +87,27 @@ class Voiceovers {
       if (fate !== 'done') return;
       setTimeout(() => {
         this.paid.set(wish, 1 + (this.paid.get(wish) ?? 0));
-        const name = `${account}’s ${this.paid.size}`;
+        const name = `number ${this.paid.size}: ${account} ${text}`;
         this.#spoken.set(account, { text, name });
         resolve(name);
-      }, 4 * minuteMs);
+      }, this.minutes * minuteMs);
     });
   }
 }
+
+test('what comes after everybody has given up is fetched, and not paid for again', async () => {
+  const service = new Voiceovers();
+  service.minutes = 17;
+  const given = service.generate(0).catch((error) => error.code);
+  await vi.advanceTimersByTimeAsync(minuteMs);
+  service.breakLine();
+  await vi.advanceTimersByTimeAsync(15 * minuteMs);
+  expect(await given).toBe('TIMEOUT');
+  await vi.advanceTimersByTimeAsync(2 * minuteMs);
+  const late = service.generate(0);
+  await vi.advanceTimersByTimeAsync(20 * minuteMs);
+  expect([await late, service.paid.size]).toEqual([true, 1]);
+});
 
 test('what was ordered and not refused is never paid for again, and everything can be had in the end', async () => {
   const seed = Number(process.env.SEED) || Date.now() % 100_000;
@@ -94,7 +117,7 @@ test('what was ordered and not refused is never paid for again, and everything c
     return Math.floor((count * state) / 2147483648);
   };
   const told: string[] = [];
-  for (let run = 0; run < 50; run++) {
+  for (let run = 0; run < 100; run++) {
     const service = new Voiceovers();
     const story: string[] = [];
     const steps = {
@@ -107,6 +130,7 @@ test('what was ordered and not refused is never paid for again, and everything c
       'break the line': () => service.breakLine(),
       restart: () => service.restart(),
       'change the text': () => Object.assign(service, { text: service.text + 1 }),
+      translate: () => service.translate(),
       'change the account': () =>
         Object.assign(service, { account: service.account === 'first' ? 'second' : 'first' }),
       refuse: () => Object.assign(service, { fate: 'refused' }),

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { JsonFileStore } from '../../ground/jsonFileStore';
-import { isAnswerLost, lateError, toCloudError } from '../errors';
+import { isAnswerLost, lateError } from '../errors';
 import { workLimitMs } from '../exchange';
 
 /** How often the service is asked for work whose answer was lost. */
@@ -9,9 +9,18 @@ const askEveryMs = 5000;
 interface Order<Result> {
   /** What is wished for, and what the user has of it so far: this tells one order from the next. */
   wish: unknown;
+  /** The version that the service has already, and that isn't what is ordered now. */
+  before?: string;
   /** What the service has made of it; null while that is nothing. */
-  find(): Promise<Result | null>;
+  find(before?: string): Promise<Result | null>;
   place(): Promise<Result>;
+}
+
+/** What is kept of an order. */
+interface Note {
+  /** 0 once it was fulfilled. */
+  orderedAt: number;
+  before?: string;
 }
 
 /**
@@ -21,62 +30,54 @@ interface Order<Result> {
  */
 export type PayOnce = <Result>(order: Order<Result>) => Promise<Result>;
 
-/**
- * `store` keeps when each wish was ordered; 0 once it was fulfilled. `readOwner` tells for whose account
- * something is done.
- */
+/** `store` keeps a note of each wish. `readOwner` tells for whose account something is done. */
 export function createPayOnce(
   store: JsonFileStore,
   readOwner: () => Promise<string | null>,
 ): PayOnce {
   const running = new Map<string, Promise<unknown>>();
   // The clock may have been put right since.
-  const isOver = (orderedAt: number) => Math.abs(Date.now() - orderedAt) >= workLimitMs;
+  const isAtWork = ({ orderedAt }: Note) => Math.abs(Date.now() - orderedAt) < workLimitMs;
 
-  async function carryOut<Result>(key: string, { find, place }: Order<Result>): Promise<Result> {
-    const note = (orderedAt: number | undefined) => store.update({ [key]: orderedAt });
-    const noteOutcome = (orderedAt: 0 | undefined) =>
-      note(orderedAt).catch((error) => console.warn('[quillary] An order was not noted:', error));
+  async function carryOut<Result>(
+    key: string,
+    { before, find, place }: Order<Result>,
+  ): Promise<Result> {
+    const write = (note: Note | undefined) => store.update({ [key]: note });
+    const writeOutcome = (note: Note | undefined) =>
+      write(note).catch((error) => console.warn('[quillary] An order was not noted:', error));
 
-    async function take(): Promise<Result | null> {
-      const found = await find();
-      if (found !== null) await noteOutcome(0);
+    async function take(note: Note): Promise<Result | null> {
+      const found = await find(note.before);
+      if (found !== null) await writeOutcome({ ...note, orderedAt: 0 });
       return found;
     }
 
-    async function waitFor(orderedAt: number): Promise<Result> {
+    /** Fails at once where the service can't be asked. */
+    async function waitFor(note: Note): Promise<Result> {
       for (;;) {
-        const found = await take();
+        const found = await take(note);
         if (found !== null) return found;
-        if (isOver(orderedAt)) {
-          await noteOutcome(undefined);
-          throw lateError();
-        }
+        if (!isAtWork(note)) throw lateError();
         await new Promise((resolve) => setTimeout(resolve, askEveryMs));
       }
     }
 
-    const earlier = (await store.read())[key] as number | undefined;
-    if (earlier && !isOver(earlier)) return waitFor(earlier);
-    const fulfilled = earlier === undefined ? null : await take();
-    if (fulfilled !== null) return fulfilled;
+    const earlier = (await store.read())[key] as Note | undefined;
+    if (earlier && isAtWork(earlier)) return waitFor(earlier);
+    const late = earlier ? await take(earlier) : null;
+    if (late !== null) return late;
 
-    const orderedAt = Date.now();
-    await note(orderedAt);
+    const note = { orderedAt: Date.now(), before };
+    await write(note);
     try {
       const result = await place();
-      await noteOutcome(0);
+      await writeOutcome({ ...note, orderedAt: 0 });
       return result;
     } catch (error) {
-      if (!isAnswerLost(error)) {
-        await noteOutcome(undefined);
-        throw error;
-      }
-      if (toCloudError(error).code !== 'NETWORK') return waitFor(orderedAt);
-      // The user has to know that the line is down. When he asks again, it is waited for.
-      const found = await take();
-      if (found === null) throw error;
-      return found;
+      if (isAnswerLost(error)) return waitFor(note);
+      await writeOutcome(undefined);
+      throw error;
     }
   }
 

@@ -71,15 +71,15 @@ export function createScriptCalls(api: CloudApiClient, payOnce: PayOnce) {
     ): Promise<InstructionsDocument> {
       const script = await requireInstructions(sessionId);
       const { voiceId } = videoNarration(script) ?? {};
-      let known = placed;
       return payOnce({
         wish: ['voiceover', sessionId, options, wordsOf(script), voiceId, placed],
-        async find() {
+        // It may speak another text: a translated script still names that of the text before.
+        before: voiceoverVersion(script),
+        async find(before) {
           const latest = await requireInstructions(sessionId);
-          return isSpoken(latest) && voiceoverVersion(latest) !== known ? latest : null;
+          return isSpoken(latest) && voiceoverVersion(latest) !== before ? latest : null;
         },
         async place() {
-          known = voiceoverVersion(script);
           const reply = await api.order('/api/generate-speech', { sessionId, ...options });
           return updatedInstructions(reply) ?? readPaidScript(sessionId);
         },

@@ -1,10 +1,12 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { voiceoverVersion } from '../../../bridge/records/cloudDocuments';
+import { isSpoken, voiceoverVersion } from '../../../bridge/records/cloudDocuments';
 import { connectToTestService } from '../testing';
 import { profileFromTokenClaims } from './accountCalls';
+import { wordsOf } from './documents';
 import { isAllowedCdnUrl, narrationFileName } from './downloads';
+import { createScriptCalls } from './scriptCalls';
 import { normalizeVoiceCatalog } from './voices';
 
 async function signedIn() {
@@ -18,7 +20,7 @@ async function signedIn() {
     })) as { data: { sessionId: string } }
   ).data;
   const services = openServices(connection);
-  return { ...rest, clock, services, sessionId };
+  return { ...rest, clock, api, services, sessionId };
 }
 
 test('a script is read, saved, spoken and translated', async () => {
@@ -70,6 +72,15 @@ test('paid work whose answer can’t be read is fetched, and not paid for again'
   expect(german.title).toBe('[de] Tour (revised)');
 });
 
+test('the voiceover that a translated script still names isn’t taken for its own', async () => {
+  const { services, api, sessionId } = await signedIn();
+  await services.saveInstructions(sessionId, { narrations: [{ narrations: [] }] }, '');
+  const spoken = await services.generateSpeech(sessionId);
+  expect(isSpoken(await services.translateVideo(sessionId, 'es', spoken))).toBe(true);
+  const { generateSpeech } = createScriptCalls(api, ({ find, before }) => find(before) as never);
+  expect(await generateSpeech(sessionId)).toBeNull();
+});
+
 test('work that the service refuses, fails at or never hears of can be ordered again at once', async () => {
   const { services, sessionId, service, userData } = await signedIn();
   const notedOrders = async () =>
@@ -80,7 +91,12 @@ test('work that the service refuses, fails at or never hears of can be ordered a
   expect(await notedOrders()).toEqual([]);
   await expect(services.generateArticle(sessionId)).rejects.toMatchObject({ status: 500 });
   expect(await notedOrders()).toEqual([]);
+  service.interrupt('generate-article', { status: 503 });
+  await expect(services.generateArticle(sessionId)).rejects.toMatchObject({ status: 503 });
+  expect(await notedOrders()).toEqual([]);
+  // The line breaks, and stays so for a moment.
   service.interrupt('generate-article', 'hang up');
+  service.interrupt('/article', 'hang up');
   await expect(services.generateArticle(sessionId)).rejects.toMatchObject({ code: 'NETWORK' });
   expect(await notedOrders()).toHaveLength(1);
   await service.stop();
@@ -122,6 +138,16 @@ test('what is broken in a document is left out, and what nobody here reads stays
   expect(await services.getInstructions(sessionId)).toEqual({
     narrations: [{ voiceId: null, clipId: 7, narrations: [{ start: 1 }] }],
   });
+});
+
+test('one version of a document is told from the next by all that can be seen in it', () => {
+  const segments = [{ text: 'Press', style: 'paragraph' }, { text: 'Wait' }];
+  const seen = wordsOf({ title: 'Tour', segments });
+  expect(wordsOf({ version: 2, segments, title: 'Tour' })).toEqual(seen);
+  expect(wordsOf({ title: 'Tour', segments: segments.toReversed() })).not.toEqual(seen);
+  const [first, second] = segments;
+  const asList = { title: 'Tour', segments: [{ ...first, style: 'bullets' }, second] };
+  expect(wordsOf(asList)).not.toEqual(seen);
 });
 
 test('a video is put into a playlist of the website', async () => {
