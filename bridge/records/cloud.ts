@@ -120,7 +120,7 @@ export interface ProjectLink {
   /** ISO 8601. */
   uploadedAt: string;
   narrationAudioRegionIds: string[];
-  /** Which voiceover was placed last; see `voiceoverVersion`. */
+  /** Which voiceover was placed last, or turned out to be of no use; see `voiceoverVersion`. */
   voiceover?: string;
   /** Muted in favour of the narration. */
   mutedClipIds: string[];

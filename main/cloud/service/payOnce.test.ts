@@ -58,17 +58,22 @@ class Voiceovers {
     for (const latest of this.#spoken.values()) latest.text = this.text;
   }
 
+  remove(window: number) {
+    delete this.#placed[window]![this.account];
+  }
+
   /** Whether the window gets what it wants; it doesn't take it when its user has stopped waiting. */
   async generate(window: number, isCancelled = false): Promise<boolean> {
     const { account, text } = this;
     const placed = this.#placed[window]![account] ?? 'none';
     const wish = `${account}, text ${text}, after ${placed}`;
     const name = await this.#program.payOnce({
-      wish: [text, placed],
+      wish: text,
       before: this.#spoken.get(account)?.name,
       find: async (before) => {
         const latest = this.#spoken.get(account);
-        return latest && latest.text === text && latest.name !== before ? latest.name : null;
+        const isNew = latest?.text === text && ![before, placed].includes(latest.name);
+        return isNew ? latest.name : null;
       },
       place: () => this.#speak(wish, account, text),
     });
@@ -109,6 +114,26 @@ test('what comes after everybody has given up is fetched, and not paid for again
   expect([await late, service.paid.size]).toEqual([true, 1]);
 });
 
+test('who removes a voiceover while another one is made gets that one', async () => {
+  const service = new Voiceovers();
+  const get = async () => {
+    const given = service.generate(0);
+    await vi.advanceTimersByTimeAsync(5 * minuteMs);
+    return given;
+  };
+  await get();
+  service.text += 1;
+  void service.generate(0, true);
+  await vi.advanceTimersByTimeAsync(minuteMs);
+  service.remove(0);
+  expect([await get(), service.paid.size]).toEqual([true, 2]);
+  // The service refuses another one. That changes nothing about what it has.
+  service.fate = 'refused';
+  await expect(service.generate(0)).rejects.toThrow();
+  service.remove(0);
+  expect([await get(), service.paid.size]).toEqual([true, 2]);
+});
+
 test('what was ordered and not refused is never paid for again, and everything can be had in the end', async () => {
   const seed = Number(process.env.SEED) || Date.now() % 100_000;
   let state = seed;
@@ -131,6 +156,7 @@ test('what was ordered and not refused is never paid for again, and everything c
       restart: () => service.restart(),
       'change the text': () => Object.assign(service, { text: service.text + 1 }),
       translate: () => service.translate(),
+      remove: () => service.remove(random(2)),
       'change the account': () =>
         Object.assign(service, { account: service.account === 'first' ? 'second' : 'first' }),
       refuse: () => Object.assign(service, { fate: 'refused' }),

@@ -76,7 +76,7 @@ export function createPayOnce(
       return result;
     } catch (error) {
       if (isAnswerLost(error)) return waitFor(note);
-      await writeOutcome(undefined);
+      await writeOutcome(earlier);
       throw error;
     }
   }

@@ -72,12 +72,13 @@ export function createScriptCalls(api: CloudApiClient, payOnce: PayOnce) {
       const script = await requireInstructions(sessionId);
       const { voiceId } = videoNarration(script) ?? {};
       return payOnce({
-        wish: ['voiceover', sessionId, options, wordsOf(script), voiceId, placed],
+        wish: ['voiceover', sessionId, options, wordsOf(script), voiceId],
         // It may speak another text: a translated script still names that of the text before.
         before: voiceoverVersion(script),
         async find(before) {
           const latest = await requireInstructions(sessionId);
-          return isSpoken(latest) && voiceoverVersion(latest) !== before ? latest : null;
+          const isNew = ![before, placed].includes(voiceoverVersion(latest));
+          return isSpoken(latest) && isNew ? latest : null;
         },
         async place() {
           const reply = await api.order('/api/generate-speech', { sessionId, ...options });

@@ -1,7 +1,7 @@
 import { MicrophoneStageIcon, PlaylistIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import type { ProjectLink } from '../../../bridge/records/cloud';
-import { isSpoken, videoNarration, voiceoverVersion } from '../../../bridge/records/cloudDocuments';
+import { videoNarration } from '../../../bridge/records/cloudDocuments';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
 import { SwitchField } from '../../ui/Switch';
@@ -14,7 +14,7 @@ import {
 import { TranslationPicker } from '../cloud/TranslationPicker';
 import { useEditorUiState, useTimelineState } from '../document/EditorStoresProvider';
 import { AddToPlaylistDialog } from './AddToPlaylistDialog';
-import { findVoiceoverMutedClips, hasVoiceover } from './narrationRegions';
+import { findVoiceoverMutedClips, hasVoiceover, isVoiceoverNew } from './narrationRegions';
 import { ScriptField } from './ScriptField';
 import { isScriptStale } from './scriptLayout';
 import { scriptText } from './scriptText';
@@ -79,10 +79,7 @@ function Voiceover({ link }: { link: ProjectLink }) {
     ({ draft, instructions }) => (draft ?? scriptText(instructions)).trim() === '',
   );
   const isPlaced = useTimelineState(({ audioRegions }) => hasVoiceover(link, audioRegions));
-  const isReady = useVoiceoverState(
-    ({ instructions }) =>
-      isSpoken(instructions) && voiceoverVersion(instructions) !== link.voiceover,
-  );
+  const isNew = useVoiceoverState(({ instructions }) => isVoiceoverNew(link, instructions));
   const generate = () => void generateVoiceover({ replaceOriginalVoice });
   return (
     <>
@@ -107,7 +104,7 @@ function Voiceover({ link }: { link: ProjectLink }) {
         {(phase === 'saving' || phase === 'generating' || phase === 'translating') && (
           <CloudPanelWaiting text={t(`cloud.script.phases.${phase}`)} onCancel={stopWaiting} />
         )}
-        {isReady && !isPlaced && !isBusy && (
+        {isNew && !isPlaced && !isBusy && (
           <CloudPanelNotice kind="warning" text={t('cloud.script.voiceoverReady')}>
             <Button size="sm" onClick={generate}>
               {t('cloud.script.addVoiceover')}

@@ -1,4 +1,9 @@
 import type { ProjectLink } from '../../../bridge/records/cloud';
+import {
+  type InstructionsDocument,
+  isSpoken,
+  voiceoverVersion,
+} from '../../../bridge/records/cloudDocuments';
 import { getClipSourceEndMs, getClipSourceStartMs } from '../../mediaTiming/clips';
 import type { AudioRegion, ClipRegion, Span } from '../../project/types';
 import type { TimelineValues } from '../document/timelineStore';
@@ -36,6 +41,14 @@ export function findNarrationIds(
 
 export function hasVoiceover(link: ProjectLink | null, regions: readonly AudioRegion[]): boolean {
   return findNarrationIds(regions, link).length > 0;
+}
+
+/** Whether the service has spoken the script as it stands, and the timeline never had that. */
+export function isVoiceoverNew(
+  link: ProjectLink,
+  instructions: InstructionsDocument | null,
+): boolean {
+  return isSpoken(instructions) && voiceoverVersion(instructions) !== link.voiceover;
 }
 
 /** A track that no other added sound uses. */

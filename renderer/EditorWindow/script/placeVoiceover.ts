@@ -12,6 +12,7 @@ import {
   findNarrationIds,
   findVoiceoverMutedClips,
   hasVoiceover,
+  isVoiceoverNew,
   muteClips,
   nextNarrationTrackIndex,
   rememberMuting,
@@ -63,11 +64,15 @@ export function createVoiceoverPlacer(
     const reply = await getBridge().quillary.downloadNarration(link.sessionId, url, fileName);
     if (!place.isAwaited()) return;
     const version = voiceoverVersion(document);
-    if (!reply.ok && [403, 404, 410].includes(reply.error.status)) uselessVoiceover = version;
+    const refuse = () => {
+      uselessVoiceover = version;
+      storeLink(place, { ...link, voiceover: version });
+    };
+    if (!reply.ok && [403, 404, 410].includes(reply.error.status)) refuse();
     const path = account.unwrap(reply, say('cloud.script.failures.download'));
     if (path === null) return;
     const durationMs = await readDurationMs(path);
-    if (!durationMs) uselessVoiceover = version;
+    if (!durationMs) refuse();
     // It was spoken for another edit than the one that is open now.
     if (!place.isOpen()) return;
     const { projection } = editor.editing;
@@ -90,19 +95,18 @@ export function createVoiceoverPlacer(
 
   return {
     async generateVoiceover(replaceOriginalVoice: boolean) {
-      const { link } = state.getState();
+      const { link, instructions } = state.getState();
       if (!link) return;
       const isPlaced = hasVoiceover(link, timeline.getState().audioRegions);
+      const ready = !isPlaced && isVoiceoverNew(link, instructions) ? instructions : null;
       const placed = isPlaced ? link.voiceover : uselessVoiceover;
       await run(
         'generating',
         async (place) => {
-          const script = await orderScript(
-            place,
-            () =>
-              getBridge().quillary.generateSpeech(link.sessionId, { clipName: 'video', placed }),
-            say('cloud.script.failures.generate'),
-          );
+          const order = () =>
+            getBridge().quillary.generateSpeech(link.sessionId, { clipName: 'video', placed });
+          const script =
+            ready ?? (await orderScript(place, order, say('cloud.script.failures.generate')));
           if (script && place.isAwaited()) {
             await insertNarration(place, link, script, replaceOriginalVoice);
           }

@@ -267,7 +267,9 @@ test('a voiceover comes to the timeline when it is wanted, and another one only 
   service.downloadNarration.mockResolvedValueOnce(refuse('NETWORK'));
   await generate();
   await generate();
-  expect([placedOnCall(), timeline.getState().audioRegions.length]).toEqual([undefined, 1]);
+  // It was paid for, whoever had it made.
+  expect(service.generateSpeech).toHaveBeenCalledTimes(1);
+  expect(timeline.getState().audioRegions).toHaveLength(1);
   await generate();
   expect(placedOnCall()).toBe(voiceoverVersion(spoken));
   editor.project.history.handleUndo();
