@@ -33,8 +33,8 @@ const KEPT: readonly { by: string; keys: readonly KeyKind[]; afterTab?: readonly
   { by: '[data-awaits-text]:not([data-typed])', keys: TYPED },
   { by: TEXT_FIELDS, keys: ALL },
   { by: '[data-timeline]', keys: [] },
-  // A letter chooses an entry there.
-  { by: '[role=dialog], [role=menu], [role=listbox]', keys: TYPED },
+  // A letter chooses an entry there. What is closing has the focus for a moment longer, and no use for keys.
+  { by: ':is([role=dialog], [role=menu], [role=listbox]):not([data-state=closed])', keys: TYPED },
   { by: '[role=slider], [type=range]', keys: ['tab', 'arrow'], afterTab: ['selection'] },
   // A closed list is set by typing the start of an entry.
   { by: '[role=combobox]', keys: ['tab'], afterTab: ['letter', 'press', 'arrow', 'selection'] },

@@ -35,6 +35,7 @@ function Page() {
         <div role="slider" aria-label="playhead" aria-valuenow={1} tabIndex={0} />
       </section>
       <div role="dialog" aria-label="panel" tabIndex={-1} />
+      <div role="dialog" aria-label="closing" data-state="closed" tabIndex={-1} />
       <TextField aria-label="field" value="" onChange={ignore} />
       <TextArea aria-label="new text" data-awaits-text="" value="" onChange={ignore} />
       <Popover open trigger={<button type="button">opened</button>}>
@@ -82,6 +83,7 @@ field       ---- ---- ---   ---- ---- ---
 new text    #--- ---- ---   #--- ---- ---
 in popover  #--- ---- ---   #--- ---- ---
 panel       #--- ---- ---   #--- ---- ---
+closing     #### #### ---   ###- ---- ---
 entry       #--- ---- ---   #--- ---- ---
 in dialog   ---- ---- ---   ---- ---- ---
 menu bar    ---- ---- ---   ---- ---- ---`;
