@@ -77,9 +77,9 @@ export interface ComparedFrame {
   largest: number;
 }
 
-/** WebGL is named because without a graphics card, "modern" would draw like "legacy". */
+/** WebGL is named because without a graphics card, "modern" would draw like "cpu". */
 const COMPOSITORS: Pick<DrawnFrames, 'compositor' | 'preferredRenderBackend'>[] = [
-  { compositor: 'legacy' },
+  { compositor: 'cpu' },
   { compositor: 'modern', preferredRenderBackend: 'webgl' },
 ];
 const FRAME_RATE = 10;

@@ -4,8 +4,8 @@ import type { CursorTelemetrySample } from '../../bridge/records/recording';
 import type { PreviewControls } from '../../renderer/EditorWindow/document/windowParts';
 import { PreviewPlayer } from '../../renderer/EditorWindow/preview/PreviewPlayer';
 import { GifExporter } from '../../renderer/export/gif/GifExporter';
+import { CpuExportRenderer } from '../../renderer/export/picture/CpuExportRenderer';
 import { toFrameTimes } from '../../renderer/export/picture/frameContent';
-import { LegacyExportRenderer } from '../../renderer/export/picture/LegacyExportRenderer';
 import { ModernExportRenderer } from '../../renderer/export/picture/ModernExportRenderer';
 import type { ExportProgress } from '../../renderer/export/progress/ExportProgress';
 import type {
@@ -107,7 +107,7 @@ export interface DrawnFrames {
   frameRate: number;
   /** Which frames are wanted; those before them are drawn too. */
   frames: number[];
-  compositor: 'legacy' | 'modern';
+  compositor: 'cpu' | 'modern';
   preferredRenderBackend?: RenderBackend;
   hasOpenShutter?: boolean;
 }
@@ -168,7 +168,7 @@ async function drawFilm(
     previewWidth: 1920,
     previewHeight: 1080,
   };
-  const Compositor = kind === 'legacy' ? LegacyExportRenderer : ModernExportRenderer;
+  const Compositor = kind === 'cpu' ? CpuExportRenderer : ModernExportRenderer;
   const compositor = new Compositor(config);
   try {
     await compositor.initialize();

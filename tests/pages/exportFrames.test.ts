@@ -156,7 +156,7 @@ test('a caption in Hebrew begins on the right', async () => {
   };
   const [picture] = await page.call.drawFrames(
     { source, webcam: null, edit },
-    { ...SIZE, compositor: 'legacy', frameRate: 30, frames: [3] },
+    { ...SIZE, compositor: 'cpu', frameRate: 30, frames: [3] },
   );
   /** How much white there is: the first word has more of it than all others. */
   const countInk = async (left: number) => {
@@ -197,7 +197,7 @@ test('a blurred area keeps clear of what lies next to it, also in a round corner
   };
   const [picture] = await page.call.drawFrames(
     { source, webcam: null, edit },
-    { ...SIZE, compositor: 'legacy', frameRate: 30, frames: [3] },
+    { ...SIZE, compositor: 'cpu', frameRate: 30, frames: [3] },
   );
   const data = await sharp(fromDataUrl(picture!)).removeAlpha().raw().toBuffer();
   const readPixel = (x: number, y: number) => [
@@ -238,7 +238,7 @@ test('an open shutter smears what the camera moves, and nothing else', async () 
     zoomTemporalMotionBlur: 2,
     zoomRegions: [{ id: 'a', startMs: 1000, endMs: 3000, depth: 5, mode: 'manual', focus }],
   };
-  const options = { ...SIZE, compositor: 'legacy', frameRate: 30 } as const;
+  const options = { ...SIZE, compositor: 'cpu', frameRate: 30 } as const;
   /** One at rest and those around the start of the zoom. */
   const frames = [5, ...Array.from({ length: 14 }, (_, index) => 22 + index)];
   /** How many pixels lie between the red and the green half. */

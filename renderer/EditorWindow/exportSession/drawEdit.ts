@@ -30,8 +30,8 @@ export async function drawEdit(
   const scale = Math.min(room.width / full.width, room.height / full.height);
   const small = createCanvas(full.width * scale, full.height * scale);
 
-  const { LegacyExportRenderer } = await import('../../export/picture/LegacyExportRenderer');
-  const compositor = new LegacyExportRenderer({
+  const { CpuExportRenderer } = await import('../../export/picture/CpuExportRenderer');
+  const compositor = new CpuExportRenderer({
     ...edit,
     width: DRAWN_PER_SHOWN_PIXEL * small.canvas.width,
     height: DRAWN_PER_SHOWN_PIXEL * small.canvas.height,

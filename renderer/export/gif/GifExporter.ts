@@ -5,7 +5,7 @@ import { fitFilm } from '../../mediaTiming/film';
 import { countFilmFrames } from '../../mediaTiming/filmFrames';
 import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { type OnFilmFrame, StreamingDecoder } from '../../scene/media/StreamingDecoder';
-import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
+import { CpuExportRenderer } from '../picture/CpuExportRenderer';
 import { ExportProgressMeter, FRAMES_DONE } from '../progress/ExportProgressMeter';
 import type {
   Exporter,
@@ -80,7 +80,7 @@ export class GifExporter implements Exporter {
     if (totalFrames < 1) {
       throw new Error(describeExportFailure('nothingLeft'));
     }
-    const compositor = new LegacyExportRenderer(buildGifFrameRendererConfig(config, source));
+    const compositor = new CpuExportRenderer(buildGifFrameRendererConfig(config, source));
     closeLater(() => compositor.destroy());
     await compositor.initialize();
     signal.throwIfAborted();

@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../bridge/errorMessage';
 import { getRuntimePlatform } from '../encode/runtimePlatform';
 import { discardVideo } from '../encode/videoRoute';
-import { LegacyExportRenderer } from '../picture/LegacyExportRenderer';
+import { CpuExportRenderer } from '../picture/CpuExportRenderer';
 import type { Exporter, ExportResult, VideoExportConfig } from '../types';
 import { ExportAttempt, SoundFailure } from './ExportAttempt';
 
@@ -22,8 +22,8 @@ export class VideoExporter implements Exporter {
       Encoder: VideoEncoder,
       platform: getRuntimePlatform(),
       hardwareConcurrency: navigator.hardwareConcurrency,
-      createCompositor: (look: ConstructorParameters<typeof LegacyExportRenderer>[0]) =>
-        new LegacyExportRenderer(look, { isVideo: true }),
+      createCompositor: (look: ConstructorParameters<typeof CpuExportRenderer>[0]) =>
+        new CpuExportRenderer(look, { isVideo: true }),
     };
     const attempt = new ExportAttempt(config, environment, signal);
     let error = 'Export cancelled';

@@ -8,7 +8,7 @@ import { ExportCompositor } from './ExportCompositor';
  * processor only: the pixels are read back, which takes long from a graphics card.
  * `ModernExportRenderer` draws the frames of videos.
  */
-export class LegacyExportRenderer extends ExportCompositor implements VideoFrameCompositor {
+export class CpuExportRenderer extends ExportCompositor implements VideoFrameCompositor {
   constructor(config: ExportRendererConfig, { isVideo = false } = {}) {
     super(config, () => PixelPainter.open({ ...config, isVideo, findCursorImage: getCursorAsset }));
   }
