@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { readdir, readlink } from 'node:fs/promises';
+import { readdir, readlink, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { exists } from './localPaths';
 
@@ -53,14 +53,14 @@ export async function isInReach(folder: string): Promise<boolean> {
   return (await isDiskAnswering(folder)) && (await exists(folder));
 }
 
-/** Those of some files that are there, on disks that answer. */
-export async function listPresent(paths: Iterable<string>): Promise<Set<string>> {
+/** The sizes of those of some files that are there, on disks that answer. */
+export async function measurePresent(paths: Iterable<string>): Promise<Map<string, number>> {
   const all = [...new Set(paths)];
   const answering = await listAnswering(all.map(dirname));
-  const areThere = await Promise.all(
-    all.map((path) => answering.has(dirname(path)) && exists(path)),
-  );
-  return new Set(all.filter((_, index) => areThere[index]));
+  const sizes = new Map<string, number>();
+  const measure = async (path: string) => void sizes.set(path, (await stat(path)).size);
+  await Promise.allSettled(all.filter((path) => answering.has(dirname(path))).map(measure));
+  return sizes;
 }
 
 /** Where desktops make a folder for each disk that is plugged in. */

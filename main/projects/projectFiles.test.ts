@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import {
   access,
+  cp,
   link,
   lstat,
   mkdir,
@@ -56,7 +57,7 @@ async function start() {
 const readJson = async (path: string) => JSON.parse(await readFile(path, 'utf8'));
 /** As the editor saved it. */
 const readProject = async (path: string) => {
-  const { relativePaths: _, ...project } = await readJson(path);
+  const { savedIn: _, ...project } = await readJson(path);
   return project;
 };
 const exists = (path: string) =>
@@ -305,8 +306,7 @@ test('a project that is reached by a link is saved where it lies', async () => {
   expect(await page.request('save-project-file', next, null, path)).toMatchObject({ path });
   expect(await readProject(file)).toEqual(next);
   expect((await lstat(path)).isSymbolicLink()).toBe(true);
-  const { relativePaths } = await readJson(file);
-  expect(relativePaths).toEqual({ [next.videoPath]: relative(dirname(file), next.videoPath) });
+  expect(await readJson(file)).toMatchObject({ savedIn: dirname(file) });
   expect(await readJson(`${path}.bak`)).toEqual(project());
 });
 
@@ -488,12 +488,17 @@ test('in a home that was moved, projects find all that they show and play, and a
   before.shell.dialogs.willAnswer(join(ada, 'Documents/tour.quillary'));
   await before.page.request('save-project-file', before.project);
   await before.page.request('save-project-file-named', before.project, 'lesson', null, 'copy');
+  const onStick = join(directories.temp, 'stick/demo.quillary');
+  await write(onStick, '');
+  before.shell.dialogs.willAnswer(onStick);
+  await before.page.request('save-project-file', before.project);
   await rename(ada, bob);
 
   const { page, approvedMedia, media, project } = await startInHome(bob);
-  const paths = [join(bob, 'Documents/tour.quillary'), join(bob, 'Films/Projects/lesson.quillary')];
+  const projects = join(bob, 'Films/Projects');
+  const paths = [join(bob, 'Documents/tour.quillary'), join(projects, 'lesson.quillary'), onStick];
   const { entries, projectsDir } = await page.request('list-project-files');
-  expect(projectsDir).toBe(dirname(paths[1]!));
+  expect(projectsDir).toBe(projects);
   expect(entries.map(({ path }) => path).sort()).toEqual(paths);
   expect(entries.filter(({ isVideoMissing }) => isVideoMissing)).toEqual([]);
   for (const path of paths) {
@@ -546,6 +551,25 @@ test('a project whose film is gone takes no other one of that name', async () =>
   }
   const { entries } = await page.request('list-project-files');
   expect(entries.map(({ isVideoMissing }) => isVideoMissing)).toEqual([true, true]);
+});
+
+test('a copied folder shows its own film, and a project that was copied alone still shows the first one', async () => {
+  const { page, shell, directories, project, write } = await start();
+  const inLesson = (lesson: string, name: string) => join(directories.temp, lesson, name);
+  const videoPath = await write(inLesson('1', 'raw/film.mp4'), 'film');
+  shell.dialogs.willAnswer(inLesson('1', 'cut/film.quillary'));
+  await mkdir(inLesson('1', 'cut'));
+  await page.request('save-project-file', project({ videoPath }));
+  await cp(inLesson('1', ''), inLesson('2', ''), { recursive: true });
+  await write(inLesson('3', 'raw/film.mp4'), 'another film');
+  await cp(inLesson('1', 'cut'), inLesson('3', 'cut'), { recursive: true });
+  for (const [lesson, film] of [
+    ['2', inLesson('2', 'raw/film.mp4')],
+    ['3', videoPath],
+  ] as const) {
+    const opened = page.request('open-project-file-at-path', inLesson(lesson, 'cut/film.quillary'));
+    expect(await opened).toMatchObject({ project: { videoPath: film } });
+  }
 });
 
 test('a project from before there were ids leaves its old name when it is renamed after a move', async () => {

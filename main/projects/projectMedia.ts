@@ -1,13 +1,12 @@
 import { readlink } from 'node:fs/promises';
-import { basename, dirname, join, relative, resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import { listProjectFiles, renameProjectFiles } from '../../bridge/records/projectFiles';
 import type { MainContext } from '../context';
-import { listPresent } from '../ground/folderReach';
+import { measurePresent } from '../ground/folderReach';
 import { homeOf } from '../ground/followMove';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { normalizeLocalPath } from '../ground/localPaths';
-import { isOwnRecording } from '../ground/recordingFiles';
-import { listMovedPlaces, type Place } from './listMovedPlaces';
+import { listPlaces } from './listPlaces';
 import type { ProjectEnvelope } from './projectEnvelope';
 
 /** False for colours, for what lies in the web, and for the backgrounds that the program brings along. */
@@ -26,35 +25,26 @@ export async function findProjectFolder(projectPath: string): Promise<string> {
   return dirname(resolve(dirname(projectPath), target || projectPath));
 }
 
-/**
- * The project as it is stored at a path: beside the whole path of each file stands the way to it from the
- * project, which holds when both are moved together.
- */
-export async function withRelativePaths(project: ProjectEnvelope, projectPath: string) {
-  const folder = await findProjectFolder(projectPath);
-  const relativePaths = Object.fromEntries(
-    listLocalNames(project).map((name) => [name, relative(folder, normalizeLocalPath(name)!)]),
-  );
-  const { editor, ...head } = project;
+/** The project as it is stored at a path: from the folder it lies in, the way leads to all that it names. */
+export async function withFolder({ editor, ...head }: ProjectEnvelope, projectPath: string) {
   // What the library reads stands before the edit, which can be long.
-  return { ...head, relativePaths, editor };
+  return { ...head, savedIn: await findProjectFolder(projectPath), editor };
 }
 
 /** A file as a project names it. */
 export interface NamedFile {
   path: string;
   projectFolder: string;
-  /** Projects of earlier versions don't have it. */
-  relativePath: string | null;
+  /** Where the project lay when it was saved; earlier versions didn’t store it. */
+  savedIn: string | null;
 }
 
 export function readNamedFile(project: unknown, name: string, projectFolder: string): NamedFile {
-  const stored = isJsonObject(project) ? project.relativePaths : undefined;
-  const relativePath = isJsonObject(stored) ? stored[name] : undefined;
+  const savedIn = isJsonObject(project) ? project.savedIn : undefined;
   return {
     path: normalizeLocalPath(name)!,
     projectFolder,
-    relativePath: typeof relativePath === 'string' ? relativePath : null,
+    savedIn: typeof savedIn === 'string' ? savedIn : null,
   };
 }
 
@@ -67,24 +57,18 @@ export async function findNamedFiles(
   { recordingsFolder, directories }: Pick<MainContext, 'recordingsFolder' | 'directories'>,
 ): Promise<(string | null)[]> {
   const recordingsFolders = await recordingsFolder.listKnownDirectories();
-  const places = files.map(({ path, projectFolder, relativePath }): Place[] => {
-    const folders = [projectFolder, dirname(projectFolder), ...recordingsFolders];
-    return [
-      { path },
-      ...(relativePath === null
-        ? listMovedPlaces(path, projectFolder, homeOf(directories))
-        : [{ path: resolve(projectFolder, relativePath) }]),
-      ...(isOwnRecording(path) ? folders : []).map((folder) => ({
-        path: join(folder, basename(path)),
-      })),
-    ];
-  });
-  const present = await listPresent(
-    places.flat().flatMap(({ path, movedFrom = path }) => [path, movedFrom]),
+  const home = homeOf(directories);
+  const places = files.map((file) => listPlaces(file, home, recordingsFolders));
+  const sizes = await measurePresent(
+    places.flat().flatMap(({ path, movedFrom }) => [path, movedFrom]),
   );
-  const isThere = ({ path, movedFrom }: Place) =>
-    present.has(path) && (movedFrom === undefined || !present.has(movedFrom));
-  return places.map((ofFile) => ofFile.find(isThere)?.path ?? null);
+  return files.map(({ path }, index) => {
+    const place = places[index]!.find(
+      ({ path: place, movedFrom }) =>
+        sizes.has(place) && (!sizes.has(movedFrom) || sizes.get(place) === sizes.get(path)),
+    );
+    return place?.path ?? null;
+  });
 }
 
 /** Puts in place of every file that was moved the path that it has now. */

@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import { errorMessage } from '../../bridge/errorMessage';
 import { listEditFiles, listProjectFiles } from '../../bridge/records/projectFiles';
 import { projectFileVersion } from '../../bridge/records/projects';
-import { listPresent } from '../ground/folderReach';
+import { measurePresent } from '../ground/folderReach';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { isWebAddress, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { say } from '../texts/say';
@@ -75,7 +75,7 @@ export async function validateProjectMedia(project: unknown): Promise<ProjectMed
   }
   const editor = isJsonObject(project.editor) ? project.editor : {};
   const webcam = isJsonObject(editor.webcam) ? normalizeLocalPath(editor.webcam.sourcePath) : null;
-  const present = await listPresent(webcam === null ? [videoPath] : [videoPath, webcam]);
+  const present = await measurePresent(webcam === null ? [videoPath] : [videoPath, webcam]);
   if (!present.has(videoPath)) {
     throw new UnusableProjectError(
       say('Project video file not found: {{path}}', { path: videoPath }),

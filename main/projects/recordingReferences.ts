@@ -2,7 +2,7 @@ import { readdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { listProjectFiles } from '../../bridge/records/projectFiles';
 import type { MainContext } from '../context';
-import { listAnswering, listPresent } from '../ground/folderReach';
+import { listAnswering, measurePresent } from '../ground/folderReach';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { normalizeLocalPath, parseJsonText } from '../ground/localPaths';
 import { isOwnRecording, neededMarkPath } from '../ground/recordingFiles';
@@ -53,7 +53,7 @@ export async function markNeededRecordings(project: unknown): Promise<void> {
 
 /** The files that are in reach, without links. */
 async function findFiles(paths: readonly string[]): Promise<string[]> {
-  return Promise.all([...(await listPresent(paths))].map(realpathOrResolved));
+  return Promise.all([...(await measurePresent(paths)).keys()].map(realpathOrResolved));
 }
 
 async function markRecordings(files: readonly string[]): Promise<void> {

@@ -8,7 +8,7 @@ import type { RecentProjects } from '../settings/recentProjects';
 import { say } from '../texts/say';
 import { ensureProjectId, isProjectEnvelope, videoPathOf } from './projectEnvelope';
 import type { ProjectFileWriter } from './projectFileWriter';
-import { withRelativePaths } from './projectMedia';
+import { withFolder } from './projectMedia';
 import { isProjectFilePath, projectExtension, sanitizeProjectName } from './projectPaths';
 import { findFolderForProject, projectsFolderIn } from './projectsFolder';
 import { writeProjectThumbnail } from './projectThumbnail';
@@ -25,7 +25,7 @@ export async function writeProject(
   // A text that couldn't be opened again must not replace a project.
   if (!isProjectEnvelope(project)) throw new Error('This is not a complete project');
   const otherVersion = await writeProjectFileAtomically(path, async () => {
-    const text = JSON.stringify(await withRelativePaths(project, path), null, 2);
+    const text = JSON.stringify(await withFolder(project, path), null, 2);
     if (Buffer.byteLength(text) > largestProjectBytes) throw new Error('This project is too large');
     return text;
   });
