@@ -1,5 +1,9 @@
 import type { IpcResult } from './ipcResult';
 
+/** By the extensions of their files. */
+export const EXPORT_FORMATS = ['mp4', 'gif'] as const;
+export type ExportFormat = (typeof EXPORT_FORMATS)[number];
+
 export type EncodingMode = 'fast' | 'balanced' | 'quality';
 
 export interface NativeVideoExportStartOptions {

@@ -1,6 +1,10 @@
 import { access, utimes } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import type { ExportSaveResult } from '../../bridge/records/nativeExport';
+import {
+  EXPORT_FORMATS,
+  type ExportFormat,
+  type ExportSaveResult,
+} from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import { addMissingExtension } from '../ground/addMissingExtension';
@@ -16,8 +20,10 @@ import { chooseCaptionsName, findFreePath, isPartOfEdit } from './exportDestinat
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
 import type { ManagedExportTemps } from './managedExportTemps';
 
-const video = { title: 'Save Exported Video', name: 'MP4 Video', extension: 'mp4' } as const;
-const gif = { title: 'Save Exported GIF', name: 'GIF Image', extension: 'gif' } as const;
+const dialogs: Record<ExportFormat, Record<'title' | 'filter', DesktopText>> = {
+  mp4: { title: 'Save Exported Video', filter: 'MP4 Video' },
+  gif: { title: 'Save Exported GIF', filter: 'GIF Image' },
+};
 
 /** The last step of every export: the finished file goes where the user wants it. */
 export function registerExportSaveIpc(
@@ -29,20 +35,21 @@ export function registerExportSaveIpc(
     fileName: string,
     sourcePaths: unknown,
   ): Promise<string | null> {
-    const { extension, ...kind } = fileName.toLowerCase().endsWith('.gif') ? gif : video;
-    const title = say(kind.title);
+    const asked = fileName.toLowerCase();
+    const format = EXPORT_FORMATS.find((known) => asked.endsWith(`.${known}`)) ?? 'mp4';
+    const title = say(dialogs[format].title);
     const owner = parent.isDestroyed() ? null : parent;
     const name = sanitizeProjectName(withoutExtension(fileName)) ?? 'Quillary';
     const suggested = join(shell.app.getFolder('downloads'), name + extname(fileName));
     const chosen = await shell.dialogs.saveFile({
       title,
       defaultPath: await findFreePath(suggested),
-      filters: [{ name: say(kind.name), extensions: [extension] }],
+      filters: [{ name: say(dialogs[format].filter), extensions: [format] }],
       parent: owner,
       isUnexpected: true,
     });
     if (!chosen) return null;
-    const named = { title, extension: `.${extension}` };
+    const named = { title, extension: `.${format}` };
     const path = await addMissingExtension(shell.dialogs, chosen, named);
     if (path === null || !(await isPartOfEdit(path, sourcePaths))) return path;
     await shell.dialogs.showMessageBox({

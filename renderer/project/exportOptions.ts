@@ -1,3 +1,4 @@
+import { EXPORT_FORMATS, type ExportFormat } from '../../bridge/records/nativeExport';
 import { isOneOf } from './oneOf';
 export const MP4_FRAME_RATES = [24, 30, 60] as const;
 export type Mp4FrameRate = (typeof MP4_FRAME_RATES)[number];
@@ -49,8 +50,6 @@ export function normalizeExportBackendPreference(value: unknown): ExportBackendP
 }
 
 type ExportPipelineModel = 'modern';
-export const EXPORT_FORMATS = ['mp4', 'gif'] as const;
-export type ExportFormat = (typeof EXPORT_FORMATS)[number];
 const DEFAULT_EXPORT_FORMAT: ExportFormat = 'mp4';
 
 export function normalizeExportFormat(value: unknown): ExportFormat {

@@ -54,17 +54,6 @@ function openEditor({ query = '' } = {}) {
       temps.delete(path);
       return { success: true };
     },
-    openExportStream: async () => {
-      temps.add('/tmp/stream');
-      return { success: true, streamId: '/tmp/stream', tempPath: '/tmp/stream' };
-    },
-    writeExportStreamChunk: vi.fn<Bridge['writeExportStreamChunk']>(async () => ({
-      success: true,
-    })),
-    closeExportStream: async (path, { abort = false } = {}) => {
-      if (abort) temps.delete(path);
-      return { success: true, tempPath: abort ? null : path, bytesWritten: 0 };
-    },
     saveExportedVideo: vi.fn<Bridge['saveExportedVideo']>(async () => ({
       success: true,
       path: '/videos/mine',
@@ -220,10 +209,7 @@ test.each(['mp4', 'gif'] as const)(
     editor.showRecording();
     editor.stores.exportSettings.setState({ exportFormat });
     editor.bridge.finalizeExportedVideo.mockResolvedValueOnce(DISMISSED);
-    const exporter = await editor.start();
-    await exporter.finish(
-      exportFormat === 'gif' ? { success: true, blob: new Blob(['GIF89a']) } : video,
-    );
+    await (await editor.start()).finish(video);
     expect(editor.session()).toMatchObject({
       showExportDropdown: true,
       exportJob: {
@@ -354,26 +340,13 @@ test('when only the sound of an export fails, it can be tried again by itself', 
   expect([...editor.temps]).toEqual([]);
 });
 
-test('a large GIF crosses in pieces, and at once only when that fails', async () => {
+test('an export that a page has in its memory is saved, too', async () => {
   const editor = openEditor();
   editor.showRecording();
-  editor.stores.exportSettings.setState({ exportFormat: 'gif' });
-  const MIB = 2 ** 20;
-  const blob = new Blob([new Uint8Array(40 * MIB)]);
-  await (await editor.start()).finish({ success: true, blob });
-  await vi.waitFor(() => expect(editor.bridge.finalizeExportedVideo).toHaveBeenCalled());
-  const writes = editor.bridge.writeExportStreamChunk.mock.calls;
-  expect(writes.map(([, position, data]) => [position / MIB, data.length / MIB])).toEqual([
-    [0, 16],
-    [16, 16],
-    [32, 8],
-  ]);
-
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  editor.bridge.writeExportStreamChunk.mockResolvedValueOnce({ success: false, error: 'Full' });
-  await (await editor.start()).finish({ success: true, blob: new Blob(['GIF']) });
+  await (await editor.start()).finish({ success: true, blob: new Blob(['film']) });
   await vi.waitFor(() => expect(editor.bridge.saveExportedVideo).toHaveBeenCalled());
-  expect([...editor.temps]).toEqual([]);
+  const [data, name] = editor.bridge.saveExportedVideo.mock.calls[0]!;
+  expect([new TextDecoder().decode(data), name]).toEqual(['film', 'a.mp4']);
 });
 
 const SMOKE = 'smokeExport=1&smokeProject=/p.quillary&smokeOutput=/out.mp4';

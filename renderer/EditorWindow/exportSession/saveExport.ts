@@ -1,10 +1,8 @@
 import { findBridge } from '../../../bridge/page';
 import type { ExportSaveResult } from '../../../bridge/records/nativeExport';
-import { ExportStream } from '../../export/ExportStream';
 import type { ExportResult } from '../../export/types';
 import type { PendingExportSave } from '../document/exportStores';
 
-const CHUNK_BYTES = 16 * 1024 * 1024;
 /** The largest file that can be sent to the main process in one piece. */
 const IN_MEMORY_LIMIT_BYTES = 2 ** 31 - 1;
 
@@ -21,10 +19,6 @@ export function discard({ tempFilePath }: { tempFilePath?: string }): void {
 export function discardResult(result: ExportResult): void {
   const video = result.success ? result : result.withoutSound;
   if (video) discard(video);
-}
-
-function getExtension(fileName: string): string {
-  return fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase() || 'bin';
 }
 
 /** Moves a rendered export to where the user wants it; without a path, the main process asks. */
@@ -45,46 +39,16 @@ export async function savePendingExport(
   return (await saving) ?? UNAVAILABLE;
 }
 
-/** Writes the bytes into a file of the main process and answers its path. */
-async function streamToTempFile(blob: Blob, extension: string): Promise<string> {
-  const stream = await ExportStream.open(extension);
-  try {
-    for (let position = 0; position < blob.size; position += CHUNK_BYTES) {
-      const chunk = await blob.slice(position, position + CHUNK_BYTES).arrayBuffer();
-      await stream.write(position, new Uint8Array(chunk));
-    }
-    return (await stream.close()).tempPath;
-  } finally {
-    await stream.abort();
-  }
-}
-
-function describeRefusal(blob: Blob, extension: string): string {
-  const kind = extension.toUpperCase();
-  return blob.size > IN_MEMORY_LIMIT_BYTES
-    ? `The ${kind} export is too large to save through the legacy in-memory path. Please retry the export so Quillary can save it through the temp-file streaming path.`
-    : `The ${kind} export could not be saved through the temp-file streaming path, and Quillary will not fall back to the legacy in-memory path for MP4 exports. Please retry the export.`;
-}
-
-/**
- * Brings an export that lives in the page to the main process, in pieces. Only a small one may cross
- * at once when that fails, and never a video.
- */
+/** Only where a page can't write files, an export is in its memory, and crosses all at once. */
 export async function handOverExport(
   blob: Blob,
   save: Pick<PendingExportSave, 'fileName' | 'captionSidecar' | 'sourcePaths'>,
 ): Promise<PendingExportSave> {
-  const extension = getExtension(save.fileName);
-  const canStream = ExportStream.isAvailable();
-  if (canStream) {
-    try {
-      return { ...save, tempFilePath: await streamToTempFile(blob, extension) };
-    } catch (error) {
-      console.warn('The export could not be written in pieces:', error);
-    }
-  }
-  if (blob.size > IN_MEMORY_LIMIT_BYTES || (canStream && extension === 'mp4')) {
-    throw new Error(describeRefusal(blob, extension));
+  if (blob.size > IN_MEMORY_LIMIT_BYTES) {
+    const kind = save.fileName.slice(save.fileName.lastIndexOf('.') + 1).toUpperCase();
+    throw new Error(
+      `The ${kind} export is too large to save through the legacy in-memory path. Please retry the export so Quillary can save it through the temp-file streaming path.`,
+    );
   }
   return { ...save, arrayBuffer: await blob.arrayBuffer() };
 }

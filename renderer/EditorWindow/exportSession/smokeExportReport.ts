@@ -1,7 +1,8 @@
 import { findBridge } from '../../../bridge/page';
+import type { ExportFormat } from '../../../bridge/records/nativeExport';
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { ExportMetrics, PipelineModel } from '../../export/types';
-import type { ExportEncodingMode, ExportFormat } from '../../project/exportOptions';
+import type { ExportEncodingMode } from '../../project/exportOptions';
 
 interface SmokeProgressSample
   extends Pick<

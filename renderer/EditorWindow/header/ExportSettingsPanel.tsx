@@ -1,9 +1,9 @@
 import { ExportIcon, FilmStripIcon, ImagesIcon } from '@phosphor-icons/react';
 import type { ReactNode } from 'react';
+import { EXPORT_FORMATS, type ExportFormat } from '../../../bridge/records/nativeExport';
 import { useI18n } from '../../locales/i18n';
 import type {
   ExportEncodingMode,
-  ExportFormat,
   ExportQuality,
   GifFrameRate,
   GifSizePresetId,
@@ -11,7 +11,6 @@ import type {
 } from '../../project/exportOptions';
 import {
   EXPORT_ENCODING_MODES,
-  EXPORT_FORMATS,
   EXPORT_QUALITIES,
   GIF_FRAME_RATES,
   MP4_FRAME_RATES,
