@@ -184,7 +184,8 @@ export function createRecordingController(tools: RecordingTools) {
       if (isStale()) return;
       let latestSource = source;
       const followScreen = () => {
-        const { webcamEnabled: _on, webcamDeviceId: _camera, ...sound } = getState().choices;
+        const { microphoneEnabled, microphoneDeviceId, systemAudioEnabled } = getState().choices;
+        const sound = { microphoneEnabled, microphoneDeviceId, systemAudioEnabled };
         screens.want(JSON.stringify({ source: latestSource.id, ...sound }), () =>
           // Where its helper fails, Windows can't keep the pointer out of the picture.
           openScreen(latestSource, route === 'helper'),
