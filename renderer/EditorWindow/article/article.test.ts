@@ -137,6 +137,39 @@ test('a change by the service is shown when it comes, but not over typed text', 
   expect(title()).toBe('Mine');
 });
 
+test.each([[[0, 1]], [[1, 0]]])(
+  'a wish that takes the place of one that was left is what is shown, whichever comes first: %o',
+  async (order) => {
+    const answers: ((article: InstructionArticle) => void)[] = [];
+    const { parts } = serve({
+      getArticle: async () => ok({ title: 'Tour' }),
+      chatArticle: (_, message) =>
+        new Promise((resolve) => {
+          answers.push((article) => resolve(ok({ reply: message, article })));
+        }),
+    });
+    const desk = takeArticleDesk(`reworded ${order}`, parts);
+    desk.open();
+    const state = () => desk.state.getState();
+    await expect.poll(() => state().article).not.toBeNull();
+    const left = desk.ask('Shorter');
+    await expect.poll(() => answers.length).toBe(1);
+    desk.stopWaiting();
+    await left;
+    const asked = desk.ask('Much shorter');
+    await expect.poll(() => answers.length).toBe(2);
+    for (const index of order) {
+      answers[index]!({ title: ['A tour', 'T'][index] });
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    expect([await asked, state().article?.title, state().reply]).toEqual([
+      true,
+      'T',
+      'Much shorter',
+    ]);
+  },
+);
+
 test('the look that the service gives a text is understood', () => {
   expect([0, '', '600', 'Extra-Light', 'SEMI_BOLD', 'heavy'].map(parseFontWeight)).toEqual([
     undefined,

@@ -67,6 +67,8 @@ export function createArticleDesk(
   const cloud = () => getBridge().quillary;
   const show = (article: InstructionArticle) => setState({ article, isDirty: false });
   let stopWaiting = () => {};
+  /** The latest version that is the user's own. */
+  let typed: InstructionArticle | null = null;
   let isOpen = false;
   const key = keyOf(sessionId, account);
 
@@ -149,16 +151,21 @@ export function createArticleDesk(
     await spend(async () => {
       const { article } = getState();
       if (!article) return;
+      const typedBefore = typed;
+      const take = (revised: ArticleChatReply) => {
+        show(revised.article);
+        setState({ reply: revised.reply || null });
+      };
       const change = async () => {
         const reply = await order(article);
-        // It is paid for, and comes also when nobody waits any more; but never over what was typed since.
-        if (reply.ok && getState().article === article) {
-          show(reply.value.article);
-          setState({ reply: reply.value.reply || null });
-        }
+        // It is paid for, and comes also when nobody waits any more.
+        if (reply.ok && getState().article === article) take(reply.value);
         return reply;
       };
-      isDone = (await request(busy, change, fallback)) !== null;
+      const revised = await request(busy, change, fallback);
+      // Such a late one may have come meanwhile. That gives way, and what was typed doesn't.
+      if (revised && typed === typedBefore) take(revised);
+      isDone = revised !== null;
     });
     return isDone;
   }
@@ -181,7 +188,10 @@ export function createArticleDesk(
       if (paidRequests.includes(getState().busy)) tellThatItGoesOn(notify);
       stopWaiting();
     },
-    change: (article) => setState({ article, isDirty: true }),
+    change(article) {
+      typed = article;
+      setState({ article, isDirty: true });
+    },
     open() {
       isOpen = true;
       // What the user asked for before turning to another panel still goes on.
