@@ -135,6 +135,12 @@ test('a change by the service is shown when it comes, but not over typed text', 
   answer(ok({ title: 'Recorrido' }));
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(title()).toBe('Mine');
+  translateArticle.mockImplementationOnce(async () => {
+    desk.change({ title: 'Typed meanwhile' });
+    return ok({ title: 'Visita' });
+  });
+  await desk.translate('es');
+  expect(title()).toBe('Typed meanwhile');
 });
 
 test.each([[[0, 1]], [[1, 0]]])(
