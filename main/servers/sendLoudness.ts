@@ -16,6 +16,8 @@ const loudnessArgs = (path: string) => [
   // Silence where the sound begins late or has a gap.
   ...['-af', `aresample=${sampleRate}:async=1:first_pts=0`],
   // Levels are counted here: FFmpeg's own statistics take as long as the decoding.
+  // A title would stand before the samples, whatever it says.
+  ...['-map_metadata', '-1'],
   ...['-c:a', 'pcm_s16le', '-f', 'wav', '-flush_packets', '0', '-'],
 ];
 

@@ -106,7 +106,8 @@ test('a page learns how loud a recording is, without reading it', async () => {
   const { server, urlOf, approvedMedia, folder } = await startMedia();
   const path = join(folder, 'sound.wav');
   const sound = 'aevalsrc=0.5*gte(t\\,1)|0.25:s=48000:d=2';
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sound, path]);
+  const title = ['-metadata', 'title=Big data'];
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sound, ...title, path]);
   await approvedMedia.approveMediaPathWithRealpath(path);
   const ask = (file: string, samples: string) =>
     fetch(`${urlOf(file).replace('/video', '/loudness')}&samples=${samples}`);
