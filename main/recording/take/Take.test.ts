@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtemp, open, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
 import type { RecordedSound } from '../../../bridge/records/takeEncoder';
@@ -26,16 +27,20 @@ async function openTake(
 
 test('a finished take has all that was recorded, to the last sound', async () => {
   const pieces: Uint8Array[] = [];
-  const { folder, take, add } = await openTake(true, async (_, data) => void pieces.push(data));
+  const { folder, take, add } = await openTake(true, async (_, data) => {
+    // As on a slow disk.
+    await sleep(20);
+    pieces.push(data);
+  });
   const head = new Uint8Array(19);
   head.set(Buffer.from('OpusHead\u0001\u0002'));
   const sound = (timeMs: number) => ({ timeMs, head, data: Uint8Array.of(0xfc, 0xff, 0xfe) });
   await add(0, [sound(0), sound(20)]);
   await add(40, [sound(40), sound(60), sound(80)]);
   expect(await take.finish(100)).toBe(true);
-  await take.close();
   const path = join(folder, 'take.mkv');
   await writeFile(path, Buffer.concat(pieces));
+  await take.close();
   const entries = ['-show_entries', 'packet=codec_type', '-of', 'csv=p=0', path];
   const packets = execFileSync('ffprobe', ['-v', 'error', ...entries]).toString();
   expect(packets.match(/video/g)).toHaveLength(2);
@@ -53,6 +58,6 @@ test('a take that is closed while the disk is slow adds nothing to its file any 
   await expect.poll(() => write).toHaveBeenCalledTimes(2);
   await take.close();
   endWriting();
-  await new Promise((resolve) => setTimeout(resolve));
+  await sleep(0);
   expect(append).toHaveBeenCalledOnce();
 });

@@ -274,6 +274,14 @@ describe('changing the speed', () => {
     ]);
   });
 
+  test('uncovers not one picture of what a blur hides', () => {
+    const annotationRegions = [{ ...note(1001, 2002), type: 'blur' as const }];
+    const change = changeClipSpeed(lists([clip('a', 0, 9000)], { annotationRegions }), 'a', 3);
+    expect(change?.status === 'changed' && spans(change.lists.annotationRegions)).toEqual([
+      [333, 668],
+    ]);
+  });
+
   test('leaves something of the shortest clip, and no annotation longer than the gap behind it', () => {
     const change = (end: number, speed: number) =>
       changeClipSpeed(
