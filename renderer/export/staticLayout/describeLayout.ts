@@ -6,55 +6,41 @@ import type { Film } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
 import type { Rect, RoundedRect } from '../../scene/geometry';
 
-const floorEven = (value: number) => 2 * Math.floor(value / 2);
-const ceilEven = (value: number) => 2 * Math.ceil(value / 2);
-/** Less than this part of a pixel comes from computing. */
-const ROUNDING_PX = 0.01;
+const roundToEven = (value: number) => 2 * Math.round(value / 2);
 
-/**
- * The smallest place for the video that fills its shape: encoded pictures share their colours between
- * two pixels, so that it can only lie at even ones.
- */
-function coverShape(shape: Rect, width: number, height: number) {
-  const offsetX = Math.max(0, floorEven(shape.x + ROUNDING_PX));
-  const offsetY = Math.max(0, floorEven(shape.y + ROUNDING_PX));
-  const right = Math.min(width, ceilEven(shape.x + shape.width - ROUNDING_PX));
-  const bottom = Math.min(height, ceilEven(shape.y + shape.height - ROUNDING_PX));
-  return { offsetX, offsetY, contentWidth: right - offsetX, contentHeight: bottom - offsetY };
-}
-
-type Place = ReturnType<typeof coverShape>;
-
-/** The part of the recording that lies at the place; nothing when that is all of it. */
+/** The part of the recording that is seen; nothing when that is all of it. */
 function findSourceCrop(
-  picture: Rect,
-  { offsetX, offsetY, contentWidth, contentHeight }: Place,
+  { shape, picture }: { shape: Rect; picture: Rect },
   source: { width: number; height: number },
 ): NativeStaticLayoutRequest['sourceCrop'] {
   const scale = source.width / picture.width;
   const toSource = (value: number, limit: number) => clamp(Math.round(value * scale), 0, limit);
-  const x = toSource(offsetX - picture.x, source.width);
-  const y = toSource(offsetY - picture.y, source.height);
-  const width = toSource(offsetX + contentWidth - picture.x, source.width) - x;
-  const height = toSource(offsetY + contentHeight - picture.y, source.height) - y;
-  const isWhole = width > source.width - 4 && height > source.height - 4;
+  const x = toSource(shape.x - picture.x, source.width);
+  const y = toSource(shape.y - picture.y, source.height);
+  const width = toSource(shape.x + shape.width - picture.x, source.width) - x;
+  const height = toSource(shape.y + shape.height - picture.y, source.height) - y;
+  const isWhole = width === source.width && height === source.height;
   return isWhole ? undefined : { x, y, width, height };
 }
 
-/** Where the video lies, and what of it is seen there. */
+/**
+ * Where the video lies, and what of it is seen there. Encoded pictures share their colours between two pixels,
+ * so that its edges can only be at even ones. A window that is shown in its own size keeps it.
+ */
 export function describeLayout(
-  { shape, picture }: { shape: RoundedRect; picture: Rect },
+  placed: { shape: RoundedRect; picture: Rect },
   output: { width: number; height: number },
   source: { width: number; height: number },
 ) {
-  const place = coverShape(shape, output.width, output.height);
-  const fillsOutput =
-    shape.radius <= 0.5 &&
-    place.contentWidth === output.width &&
-    place.contentHeight === output.height &&
-    output.width - shape.width < 1 &&
-    output.height - shape.height < 1;
-  return { ...place, sourceCrop: findSourceCrop(picture, place, source), fillsOutput };
+  const { radius, ...exact } = placed.shape;
+  const [x, y] = [roundToEven(exact.x), roundToEven(exact.y)];
+  const width = roundToEven(exact.x + exact.width) - x;
+  const height = roundToEven(exact.y + exact.height) - y;
+  return {
+    shape: { x, y, width, height, radius },
+    sourceCrop: findSourceCrop(placed, source),
+    fillsOutput: radius <= 0.5 && width === output.width && height === output.height,
+  };
 }
 
 export function listTimelineSegments({ stretches }: Film): TimelineMapSegment[] {

@@ -103,8 +103,11 @@ async function renderPicture(
     videoHeight: source.height,
   };
   const scene = toSceneLayout(look, computeFrameLayout(look));
-  const placed = placeVideo(look, scene);
-  const { fillsOutput, ...layout } = describeLayout(placed, config, source);
+  const { shape, sourceCrop, fillsOutput } = describeLayout(
+    placeVideo(look, scene),
+    config,
+    source,
+  );
   const pictures: string[] = [];
   const write = async (picture: OffscreenCanvasRenderingContext2D) => {
     const path = await writePicture(picture);
@@ -121,12 +124,12 @@ async function renderPicture(
   try {
     const surroundingsPath = fillsOutput
       ? undefined
-      : await write(await drawSurroundings(look, placed.shape));
+      : await write(await drawSurroundings(look, shape));
     const graphicsCard: GraphicsCardLayout | undefined = hasCardProgram
       ? {
           usesNvidiaCuda: config.experimentalNvidiaCudaExport === true,
           backgroundPath: await write(await drawBackground(look)),
-          borderRadius: placed.shape.radius,
+          borderRadius: shape.radius,
           shadowIntensity: config.showShadow ? config.shadowIntensity : 0,
           ...(await describeMotion(look, scene, film, frameRate)),
         }
@@ -135,7 +138,8 @@ async function renderPicture(
     signal.addEventListener('abort', cancel);
     progress.start(countFilmFrames(film, frameRate));
     const reply = await nativeStaticLayoutExport?.({
-      ...layout,
+      ...{ offsetX: shape.x, offsetY: shape.y, sourceCrop },
+      ...{ contentWidth: shape.width, contentHeight: shape.height },
       ...{ sessionId, width, height, frameRate, bitrate, encodingMode },
       ...{ surroundingsPath, graphicsCard },
       allowsSoftware: config.backendPreference === 'vazeza',
