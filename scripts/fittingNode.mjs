@@ -19,9 +19,8 @@ export class SetupError extends Error {}
  * and say nothing meanwhile.
  */
 export function requireNetwork() {
-  const quickly = ['--fetch-retries=1', '--fetch-retry-mintimeout=1000'];
   const options = { encoding: 'utf8', env: npmEnvironment, timeout: 30_000 };
-  const { stderr } = spawnSync('npm', ['ping', ...quickly], options);
+  const { stderr } = spawnSync('npm', ['ping', '--fetch-retries=0'], options);
   // A slow network has other complaints, or none.
   if (!stderr?.includes('EAI_AGAIN')) return;
   throw new SetupError(

@@ -54,7 +54,7 @@ const CHECKED_ENTRIES = 24;
 /** How projects name their recordings, which only changes with the project. */
 const videos = new Map<string, { updatedAt: number; video: NamedFile | null }>();
 
-const startBytes = 64 * 1024;
+const startBytes = 16 * 1024;
 
 /** Null when it can't be told from what stands before the edit, which can be long. */
 async function readVideo(projectPath: string): Promise<NamedFile | null> {
