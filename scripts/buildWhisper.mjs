@@ -54,9 +54,7 @@ function run(program, ...args) {
 
 async function fetchSources(folder) {
   const { name, version, sha512 } = source;
-  // Its errors tell that there is no connection. It would go on trying for more than a minute.
-  const quietly = ['--loglevel=error', '--fetch-retries=0'];
-  await run('npm', 'pack', `${name}@${version}`, ...quietly, '--pack-destination', folder);
+  await run('npm', 'pack', `${name}@${version}`, '--loglevel=error', '--pack-destination', folder);
   const archive = join(folder, `${name}-${version}.tgz`);
   if (createHash('sha512').update(readFileSync(archive)).digest('base64') !== sha512) {
     throw new SetupError(`The package ${name} is not the one that was tried; it is left alone.`);

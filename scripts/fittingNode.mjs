@@ -22,7 +22,7 @@ export function requireNetwork() {
   const options = { encoding: 'utf8', env: npmEnvironment, timeout: 30_000 };
   const { stderr } = spawnSync('npm', ['ping', '--fetch-retries=0'], options);
   // A slow network has other complaints, or none.
-  if (!stderr?.includes('EAI_AGAIN')) return;
+  if (!/EAI_AGAIN|ENOTFOUND/.test(stderr)) return;
   throw new SetupError(
     `The packages Quillary needs can’t be fetched: this computer seems to be offline.\n\n${stderr.trim()}`,
   );
