@@ -1,4 +1,5 @@
-import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { EditorState } from '../../renderer/project/normalizeEditorState';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
@@ -15,10 +16,9 @@ export async function exportEdit(
   edit: Partial<EditorState>,
   { recording = 'recording.mp4', ...more }: { recording?: string } & Record<string, string> = {},
 ) {
-  const [project, OUTPUT, temp] = [`${name}.quillary`, `${name}.mp4`, `${name}-temp`].map((file) =>
-    join(folder, file),
-  ) as [string, string, string];
-  await mkdir(temp);
+  const [project, OUTPUT] = [join(folder, `${name}.quillary`), join(folder, `${name}.mp4`)];
+  // The browser opens a socket in there, whose path may only have 107 bytes.
+  const temp = await mkdtemp(join(tmpdir(), 'temp-'));
   const plain = { padding: 0, borderRadius: 0, shadowIntensity: 0, showCursor: false };
   const state = normalizeEditorState({ ...plain, ...edit });
   await writeFile(project, JSON.stringify(createProjectFile(join(folder, recording), state)));
