@@ -1,4 +1,4 @@
-import { dirname, join, relative, resolve } from 'node:path';
+import { dirname, relative, resolve } from 'node:path';
 import type { Directories } from './directories';
 import { isPathInside } from './localPaths';
 
@@ -8,5 +8,5 @@ export const homeOf = ({ userData }: Pick<Directories, 'userData'>) => dirname(d
 /** Where a path leads after a folder was moved, if it lies in there. */
 export function followMove(path: string, from: unknown, to: string): string {
   const hasMoved = typeof from === 'string' && isPathInside(path, from);
-  return hasMoved ? join(to, relative(from, path)) : resolve(path);
+  return hasMoved ? resolve(to, relative(from, path)) : resolve(path);
 }

@@ -531,6 +531,9 @@ test('a project of an earlier version, which holds whole paths alone, is found w
   // Recordings have names of their own.
   const recording = await write(join(recordings, 'recording-1.webm'), 'film');
   expect(await open(lesson('c.quillary'), '/media/ada/recording-1.webm')).toBe(recording);
+  // The program may have been started in the film's folder.
+  const here = join(process.cwd(), 'package.json');
+  expect(await open(lesson('d.quillary'), here)).toBe(here);
 });
 
 test('a project whose film is gone takes no other one of that name', async () => {
