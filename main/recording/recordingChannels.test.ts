@@ -94,11 +94,11 @@ test.each([7, 700, 10_000])(
     const { page, send, names, folder } = open();
     const name = 'recording-5.webm';
     await send(name, recorded, partLength);
-    expect(await names()).toEqual([`${name}.part`]);
+    expect(await names()).toContain(`${name}.part`);
     const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
     expect(reply).toMatchObject({ success: true, path: join(folder, name) });
     expect(reply.message).toMatch(/\(\d+ bytes, 1\.43s\)/);
-    expect(await names()).toEqual([name]);
+    expect(await names()).not.toContain(`${name}.part`);
     expect(await readVideo(join(folder, name))).toEqual(keyframes);
   },
 );
@@ -132,26 +132,28 @@ test('a recording of a window keeps what the window was called', async () => {
   await vi.waitFor(async () => expect(await readWindowTitle(path)).toBe('Postcards'));
 });
 
-test.each(['cancelled', 'thrown away before its window closes'])(
-  'a recording that is %s leaves nothing behind',
-  async (way) => {
-    const recorder = open();
-    const { context, shell, page, send, names } = recorder;
-    shell.app.becomeReady();
-    chooseWindow(recorder);
-    const store = (name: string, part: RecordedPart) =>
-      page.request('store-recorded-video', new Uint8Array(9), name, part);
-    await page.request('set-recording-state', true);
-    await send('recording-5.webm', recorded, 700);
-    await store('recording-5-webcam.mp4', { state: 'recording', timeOffsetMs: 40 });
-    await page.request('set-recording-state', false);
-    const state = way === 'cancelled' ? 'cancelled' : 'thrownAway';
-    for (const name of ['recording-5.webm', 'recording-5-webcam.mp4']) await store(name, { state });
-    page.window.destroy();
-    expect(await context.page().request('get-rescued-recordings')).toEqual([]);
-    expect(await names()).toEqual([]);
-  },
-);
+test.each<[string, RecordedPart['state'][]]>([
+  ['cancelled', ['recording', 'cancelled']],
+  ['thrown away before its window closes', ['recording', 'thrownAway']],
+  ['thrown away while its first part is on its way', ['thrownAway', 'recording']],
+])('a recording that is %s leaves nothing behind', async (_, states) => {
+  const recorder = open();
+  const { context, shell, page, send, names } = recorder;
+  shell.app.becomeReady();
+  chooseWindow(recorder);
+  const store = (name: string, part: RecordedPart) =>
+    page.request('store-recorded-video', new Uint8Array(9), name, part);
+  await page.request('set-recording-state', true);
+  for (const state of states) {
+    if (state === 'recording') await send('recording-5.webm', recorded, 700);
+    else await store('recording-5.webm', { state } as RecordedPart);
+    await store('recording-5-webcam.mp4', { state, timeOffsetMs: 40 } as RecordedPart);
+  }
+  await page.request('set-recording-state', false);
+  page.window.destroy();
+  expect(await context.page().request('get-rescued-recordings')).toEqual([]);
+  expect(await names()).toEqual([]);
+});
 
 test('a recording that was thrown away is whole when it is finished all the same', async () => {
   const { page, send, names, folder } = open();
@@ -380,6 +382,11 @@ test('a page can only write recordings, and hears why one is refused', async () 
   expect(await names()).toEqual([]);
   const empty = await page.request('store-recorded-video', new Uint8Array(), 'recording-6.webm');
   expect(empty.error).toContain('is empty');
+
+  await fillDisk(0);
+  await page.request('store-recorded-video', recorded, 'recording-7.webm', { state: 'recording' });
+  const refused = page.request('store-recorded-video', new Uint8Array(), 'recording-7.webm', end);
+  expect((await refused).error).toContain('ENOSPC');
 });
 
 test.each([

@@ -3,8 +3,7 @@ import { join } from 'node:path';
 import type { RecordedPart, StoredRecordingResult } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
-import { deleteFile } from '../ground/deleteFile';
-import { isWebcamFile, readRecordingNumber, windowTitlePath } from '../ground/recordingFiles';
+import { deleteRecordingFiles, isWebcamFile, readRecordingNumber } from '../ground/recordingFiles';
 import { keepWindowTitle } from '../projects/windowTitle';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { RecordingFinalizer } from './finalizeRecording';
@@ -60,7 +59,7 @@ export function createRecordingStore(
     await telemetry.removeJournal(path);
     await webcamTimes.discard(path);
     await keepingTitle;
-    await deleteFile(windowTitlePath(path));
+    await deleteRecordingFiles(path);
   }
   const unfinished = createUnfinishedRecordings({
     spareFolder: shell.app.getFolder('downloads'),
@@ -95,7 +94,7 @@ export function createRecordingStore(
       if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
       if (part && part.state !== 'finished') {
         if (part.state === 'cancelled') await unfinished.discard(path);
-        if (part.state === 'thrownAway') await unfinished.throwAway(path);
+        if (part.state === 'thrownAway') await unfinished.throwAway(sender, path);
         if (part.state === 'recording') {
           await unfinished.append(sender, path, data);
           if (part.timeOffsetMs !== undefined) await webcamTimes.keep(path, part);

@@ -43,7 +43,7 @@ export interface UnfinishedRecordings {
   finish(path: string, durationMs: number): Promise<FinishedRecording>;
   discard(path: string): Promise<void>;
   /** From now on it is discarded with its page, or by the next start. It can still be finished. */
-  throwAway(path: string): Promise<void>;
+  throwAway(owner: ShellWindow, path: string): Promise<void>;
   /**
    * Finishes what an earlier run of the program left behind when it was ended by force, and answers
    * what that is. Deletes what had been thrown away.
@@ -168,7 +168,10 @@ export function createUnfinishedRecordings({
     return done;
   }
 
-  async function start(owner: ShellWindow, path: string): Promise<Unfinished> {
+  /** The file begins with the first that is heard of a recording. */
+  async function find(owner: ShellWindow, path: string): Promise<Unfinished> {
+    const known = recordings.get(path);
+    if (known) return known;
     const startedAt = performance.now();
     const place = path + unfinishedSuffix;
     const file = await open(place, 'w+');
@@ -183,7 +186,7 @@ export function createUnfinishedRecordings({
       file.utimes(now, now).catch(() => {});
     }, signOfLifeMs);
     onStarted(path);
-    return {
+    const unfinished: Unfinished = {
       startedAt,
       place,
       file,
@@ -193,6 +196,8 @@ export function createUnfinishedRecordings({
       signsOfLife,
       stopWatching: onPageGone(owner, endWithPage),
     };
+    recordings.set(path, unfinished);
+    return unfinished;
   }
 
   function release(path: string): Unfinished | null {
@@ -219,12 +224,14 @@ export function createUnfinishedRecordings({
 
   async function end(path: string, durationMs?: number): Promise<FinishedRecording> {
     const unfinished = release(path);
-    if (!unfinished) throw new Error('Nothing has been recorded');
-    const { startedAt, file, index, failure } = unfinished;
+    const nothing = new Error('Nothing has been recorded');
+    if (!unfinished) throw nothing;
+    const { startedAt, file, index, length, failure } = unfinished;
     // A recorder's clock may be wrong. Its last picture says little: on a busy disk it can be long ago.
     const longestMs = performance.now() - startedAt + firstPartMs;
     const isTrue = durationMs !== undefined && durationMs <= longestMs;
     try {
+      if (length === 0) throw failure ?? nothing;
       if (failure) await completeFromDisk(file, path);
       else await complete(file, index, isTrue ? durationMs : undefined);
       return await putInPlace(path, unfinished);
@@ -243,8 +250,7 @@ export function createUnfinishedRecordings({
   return {
     append: (owner, path, data) =>
       inOrder(path, async () => {
-        const unfinished = recordings.get(path) ?? (await start(owner, path));
-        recordings.set(path, unfinished);
+        const unfinished = await find(owner, path);
         const bytes = unfinished.index?.add(data) ?? data;
         try {
           if (unfinished.failure) throw unfinished.failure;
@@ -262,10 +268,9 @@ export function createUnfinishedRecordings({
 
     discard: (path) => inOrder(path, () => discard(path)),
 
-    throwAway: (path) =>
+    throwAway: (owner, path) =>
       inOrder(path, async () => {
-        const unfinished = recordings.get(path);
-        if (!unfinished) return;
+        const unfinished = await find(owner, path);
         const { place } = unfinished;
         unfinished.place = path + thrownAwaySuffix;
         await rename(place, unfinished.place);

@@ -1,6 +1,5 @@
 import type { RecordingSession } from '../../bridge/records/recording';
-import { deleteFile } from '../ground/deleteFile';
-import { recordingSessionSidecarPath, withoutExtension } from '../ground/recordingFiles';
+import { withoutExtension } from '../ground/recordingFiles';
 import { writeRecordingSessionSidecar } from '../projects/recordingSession';
 
 /** Keeps beside an unfinished take when its webcam has pictures, which no file tells by itself. */
@@ -11,7 +10,7 @@ interface WebcamTimes {
     webcamPath: string,
     times: Pick<RecordingSession, 'timeOffsetMs' | 'webcamGaps'>,
   ): Promise<void>;
-  /** The take is not kept. */
+  /** The take is not kept. Settles once nothing is written beside it. */
   discard(path: string): Promise<void>;
 }
 
@@ -42,9 +41,7 @@ export function createWebcamTimes(): WebcamTimes {
     async discard(path) {
       const take = takes.get(withoutExtension(path));
       takes.delete(withoutExtension(path));
-      if (!take?.writing) return;
-      await take.writing;
-      await deleteFile(recordingSessionSidecarPath(path));
+      await take?.writing;
     },
   };
 }

@@ -41,6 +41,8 @@ export async function finishRecording(
     };
   }
   if (!stored?.path) {
+    // Without the screen, its picture belongs to nothing.
+    webcam?.cancel();
     return {
       text: say('launch.recording.notSaved'),
       detail: reason ?? say('launch.recording.noPicture'),

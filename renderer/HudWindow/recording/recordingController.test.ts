@@ -307,9 +307,10 @@ test('a capture that ends by itself is kept like one that was stopped', async ()
 test.each([
   ['before its first picture', 100],
   ['later', 2000],
-])('a disk that is full %s is told in words', async (_, afterMs) => {
+])('a disk that is full %s is told in words, and the webcam goes as well', async (_, afterMs) => {
   const { controller, news, endCapture } = await open({
     source: screen,
+    webcamEnabled: true,
     firstPictureMs: 300,
     stored: null,
   });
@@ -317,7 +318,10 @@ test.each([
   await vi.advanceTimersByTimeAsync(afterMs);
   endCapture('Error: ENOSPC: no space left on device, write');
   await vi.advanceTimersByTimeAsync(500);
-  expect((await news()).at(-1)).toBe('failure: Failed to save the recording. The disk is full.');
+  expect((await news()).slice(-2)).toEqual([
+    'webcam is cancelled',
+    'failure: Failed to save the recording. The disk is full.',
+  ]);
 });
 
 test('stopping during the countdown gives back what was opened and records nothing', async () => {
