@@ -1,9 +1,14 @@
-import { writeFile } from 'node:fs/promises';
+import { appendFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RecordedPart, StoredRecordingResult } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
-import { deleteRecordingFiles, isWebcamFile, readRecordingNumber } from '../ground/recordingFiles';
+import {
+  cursorJournalSuffix,
+  deleteRecordingFiles,
+  isWebcamFile,
+  readRecordingNumber,
+} from '../ground/recordingFiles';
 import { keepWindowTitle } from '../projects/windowTitle';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { RecordingFinalizer } from './finalizeRecording';
@@ -46,19 +51,21 @@ export function createRecordingStore(
     if (!isWebcamFile(path)) await telemetry.flushCursorTelemetry(path);
   }
   const webcamTimes = createWebcamTimes();
-  let keepingTitle = Promise.resolve();
+  let preparing: Promise<unknown> | undefined;
   function takeStarted(path: string) {
     if (isWebcamFile(path)) return;
     telemetry.keepBeside(path);
     webcamTimes.takeStarted(path);
-    keepingTitle = keepWindowTitle({ shell, activeMedia }, path).catch((error) =>
-      console.warn('The recording gets no title:', error),
-    );
+    preparing = Promise.all([
+      // The next start looks for it, also where no pointer is followed.
+      appendFile(path + cursorJournalSuffix, ''),
+      keepWindowTitle({ shell, activeMedia }, path),
+    ]).catch((error) => console.warn('Something is missing beside the recording:', error));
   }
   async function takeDiscarded(path: string) {
     await telemetry.removeJournal(path);
     await webcamTimes.discard(path);
-    await keepingTitle;
+    await preparing;
     await deleteRecordingFiles(path);
   }
   const unfinished = createUnfinishedRecordings({
@@ -103,9 +110,7 @@ export function createRecordingStore(
       }
       if (!part) await writeFile(path, data);
       const place = part ? await unfinished.finish(path, part.durationMs) : { path };
-      const stored = await finalizer.finalizeStoredRecording(place.path);
-      await telemetry.removeJournal(path);
-      return { ...stored, ...place };
+      return { ...(await finalizer.finalizeStoredRecording(place.path)), ...place };
     },
   };
 }

@@ -24,7 +24,7 @@ import type { RecordingStore } from './recordingStore';
 
 interface HelperRouteParts {
   programs: FfmpegPrograms;
-  telemetry: Pick<CursorTelemetry, 'stopTelemetry' | 'removeJournal'>;
+  telemetry: Pick<CursorTelemetry, 'stopTelemetry'>;
   finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>;
   store: Pick<RecordingStore, 'takeStarted' | 'takeDiscarded' | 'rescueRecording'>;
 }
@@ -76,11 +76,7 @@ export function registerHelperRouteIpc(
   const notes = createRecordingNotes(programs);
 
   async function finalize(path: string, by: ShellWindow | null): Promise<StoredRecordingResult> {
-    if (by) {
-      const stored = await finalizer.finalizeStoredRecording(path);
-      await telemetry.removeJournal(path);
-      return stored;
-    }
+    if (by) return finalizer.finalizeStoredRecording(path);
     if (!(await finalizer.canBePlayed(path))) throw new Error(`Nothing can be played of ${path}`);
     await store.rescueRecording(path);
     return { success: true, path };
@@ -99,7 +95,6 @@ export function registerHelperRouteIpc(
       ...tools,
       onStarted: store.takeStarted,
       onEnded: telemetry.stopTelemetry,
-      onThrownAway: telemetry.removeJournal,
       onDiscarded: store.takeDiscarded,
       keepsAllSound: keepRecordingAudioSidecars(env),
       setDiagnostics(record) {

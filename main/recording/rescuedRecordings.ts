@@ -1,4 +1,4 @@
-import { appendFile, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { deleteFile } from '../ground/deleteFile';
 import { listAnswering } from '../ground/folderReach';
@@ -87,10 +87,6 @@ export function createRescuedRecordings(
     async add(path) {
       if (isWebcamFile(path)) return checkWebcam(path);
       rescued.add(path);
-      // The next start looks for it, should this one end before the user is told.
-      await appendFile(path + cursorJournalSuffix, '').catch((error) =>
-        console.error(`The next start may be silent about ${path}:`, error),
-      );
     },
     findLeftovers(after) {
       const report = (error: unknown) => console.error('No recording could be rescued:', error);

@@ -3,7 +3,7 @@ import { findBridge, getBridge } from '../../bridge/page';
 import { useScopedTranslation } from '../locales/i18n';
 import { ask } from './messages';
 
-/** Tells of recordings that were cut short, when the program or a part of it was ended by force. */
+/** Offers recordings that the user hasn’t seen, because the program or a part of it has ended before. */
 export function useRescuedRecordings(): void {
   const t = useScopedTranslation('launch');
 

@@ -197,7 +197,8 @@ export const de: Translation = {
       throwAway: 'Verwerfen',
       thrownAway: 'Aufnahme verworfen',
       bringBack: 'Zurückholen',
-      rescued: 'Eine Aufnahme wurde unterbrochen. Bis dahin ist sie gespeichert: {{path}}',
+      rescued:
+        'Eine Aufnahme wurde noch nicht geöffnet. Alles, was aufgenommen wurde, ist gespeichert: {{path}}',
       openRescued: 'Aufnahme öffnen',
       notNow: 'Nicht jetzt',
       microphoneNumber: 'Mikrofon {{number}}',

@@ -202,7 +202,8 @@ export const en = {
       throwAway: 'Throw away',
       thrownAway: 'Recording thrown away',
       bringBack: 'Bring it back',
-      rescued: 'A recording was cut short. It is saved up to that moment: {{path}}',
+      rescued:
+        'A recording hasn’t been opened yet. Everything that was recorded is saved: {{path}}',
       openRescued: 'Open recording',
       notNow: 'Not now',
       microphoneNumber: 'Microphone {{number}}',

@@ -195,7 +195,7 @@ export const es: Translation = {
       throwAway: 'Descartar',
       thrownAway: 'Grabación descartada',
       bringBack: 'Recuperarla',
-      rescued: 'Una grabación se interrumpió. Está guardada hasta ese momento: {{path}}',
+      rescued: 'Una grabación aún no se ha abierto. Todo lo que se grabó está guardado: {{path}}',
       openRescued: 'Abrir la grabación',
       notNow: 'Ahora no',
       microphoneNumber: 'Micrófono {{number}}',

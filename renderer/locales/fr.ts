@@ -197,7 +197,8 @@ export const fr: Translation = {
       throwAway: 'Jeter',
       thrownAway: 'Enregistrement jeté',
       bringBack: 'Le récupérer',
-      rescued: 'Un enregistrement a été interrompu. Il est sauvegardé jusqu’à ce moment : {{path}}',
+      rescued:
+        'Un enregistrement n’a pas encore été ouvert. Tout ce qui a été enregistré est sauvegardé : {{path}}',
       openRescued: 'Ouvrir l’enregistrement',
       notNow: 'Plus tard',
       microphoneNumber: 'Micro {{number}}',

@@ -196,7 +196,8 @@ export const it: Translation = {
       throwAway: 'Scarta',
       thrownAway: 'Registrazione scartata',
       bringBack: 'Recuperala',
-      rescued: 'Una registrazione è stata interrotta. È salvata fino a quel momento: {{path}}',
+      rescued:
+        'Una registrazione non è ancora stata aperta. Tutto ciò che è stato registrato è salvato: {{path}}',
       openRescued: 'Apri la registrazione',
       notNow: 'Non ora',
       microphoneNumber: 'Microfono {{number}}',

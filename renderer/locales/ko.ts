@@ -192,7 +192,7 @@ export const ko: Translation = {
       throwAway: '버리기',
       thrownAway: '녹화를 버렸습니다',
       bringBack: '되돌리기',
-      rescued: '녹화가 중간에 끊겼습니다. 그 시점까지 저장되었습니다: {{path}}',
+      rescued: '아직 열지 않은 녹화가 있습니다. 녹화된 내용은 모두 저장되었습니다: {{path}}',
       openRescued: '녹화 열기',
       notNow: '나중에',
       microphoneNumber: '마이크 {{number}}',

@@ -196,7 +196,7 @@ export const nl: Translation = {
       throwAway: 'Weggooien',
       thrownAway: 'Opname weggegooid',
       bringBack: 'Terughalen',
-      rescued: 'Een opname werd onderbroken. Wat tot dan toe is opgenomen, is opgeslagen: {{path}}',
+      rescued: 'Een opname is nog niet geopend. Alles wat is opgenomen, is opgeslagen: {{path}}',
       openRescued: 'Opname openen',
       notNow: 'Niet nu',
       microphoneNumber: 'Microfoon {{number}}',

@@ -194,7 +194,7 @@ export const ptBR: Translation = {
       throwAway: 'Descartar',
       thrownAway: 'Gravação descartada',
       bringBack: 'Recuperar',
-      rescued: 'Uma gravação foi interrompida. Ela está salva até aquele momento: {{path}}',
+      rescued: 'Uma gravação ainda não foi aberta. Tudo o que foi gravado está salvo: {{path}}',
       openRescued: 'Abrir a gravação',
       notNow: 'Agora não',
       microphoneNumber: 'Microfone {{number}}',

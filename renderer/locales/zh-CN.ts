@@ -191,7 +191,7 @@ export const zhCN: Translation = {
       throwAway: '丢弃',
       thrownAway: '录制内容已丢弃',
       bringBack: '恢复',
-      rescued: '有一次录制被中断。中断前的内容已保存：{{path}}',
+      rescued: '有一次录制尚未打开。录制的内容已全部保存：{{path}}',
       openRescued: '打开录制内容',
       notNow: '以后再说',
       microphoneNumber: '麦克风 {{number}}',

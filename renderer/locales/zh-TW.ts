@@ -191,7 +191,7 @@ export const zhTW: Translation = {
       throwAway: '捨棄',
       thrownAway: '錄製內容已捨棄',
       bringBack: '復原',
-      rescued: '有一次錄製被中斷。中斷前的內容已儲存：{{path}}',
+      rescued: '有一次錄製尚未開啟。錄製的內容已全部儲存：{{path}}',
       openRescued: '開啟錄製內容',
       notNow: '以後再說',
       microphoneNumber: '麥克風 {{number}}',

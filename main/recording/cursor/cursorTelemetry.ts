@@ -266,7 +266,6 @@ export function createCursorTelemetry(
       const samples = pending;
       if (videoPath !== pendingVideo) return [];
       await flushCursorTelemetry(videoPath).catch(() => {});
-      await removeJournal(videoPath);
       return samples;
     },
   };

@@ -24,7 +24,7 @@ export function registerCursorTelemetryIpc(
   { ipc, activeMedia }: MainContext,
   telemetry: Pick<
     CursorTelemetry,
-    'pauseCursorClock' | 'resumeCursorClock' | 'rescueUnsavedSamples'
+    'pauseCursorClock' | 'resumeCursorClock' | 'rescueUnsavedSamples' | 'removeJournal'
   >,
 ): void {
   const findVideo = (path?: string | null) =>
@@ -45,7 +45,10 @@ export function registerCursorTelemetryIpc(
       const samples = await readCursorTelemetry(video);
       return samples.length > 0 ? samples : telemetry.rescueUnsavedSamples(video);
     };
-    return answer(load, 'Failed to load cursor telemetry');
+    const reply = await answer(load, 'Failed to load cursor telemetry');
+    // The editor asks as soon as it has the recording. Until then, the next start would offer it.
+    await telemetry.removeJournal(video);
+    return reply;
   });
   ipc.handle('set-cursor-telemetry', async (_, path, samples) => {
     const video = findVideo(path);

@@ -63,8 +63,12 @@ async function open(platform: 'darwin' | 'win32', mishap = '') {
     folder,
     start: (options: NativeRecordingOptions = allSound) =>
       page.request('start-native-screen-recording', screen, options),
-    stop: (options?: NativeRecordingStopOptions) =>
-      page.request('stop-native-screen-recording', options),
+    async stop(options?: NativeRecordingStopOptions) {
+      const stored = await page.request('stop-native-screen-recording', options);
+      // The editor asks for the pointer's way as soon as it has the recording.
+      if (!options) await page.request('get-cursor-telemetry', stored.path);
+      return stored;
+    },
     files: async () => (await readdir(folder)).map((name) => name.replace(/\d{5,}/, 'N')).sort(),
     /** Its argument, then its commands. */
     told: async () => (await readFile(log, 'utf8')).trim().split('\n'),
@@ -157,12 +161,14 @@ test('a recording that was thrown away goes with its window, unless it is wanted
     await start({ ...silence, capturesSystemAudio: true });
     await sleep(300);
     expect(await stop({ discard: 'later' })).toMatchObject({ success: true });
-    expect(await files()).toHaveLength(isWanted ? 0 : 3);
+    expect(await files()).toHaveLength(isWanted ? 1 : 4);
     if (isWanted) expect(durationOf((await stop()).path!)).toBeGreaterThan(0.2);
     else page.window.destroy();
   }
-  await vi.waitFor(async () => expect(await readdir(shell.app.getFolder('temp'))).toEqual([]));
-  expect(await files()).toHaveLength(3);
+  await vi.waitFor(async () => {
+    expect(await readdir(shell.app.getFolder('temp'))).toEqual([]);
+    expect(await files()).toHaveLength(3);
+  });
 });
 
 test('what was recorded is saved when the window goes, be it the recorded one or ours', async () => {

@@ -62,8 +62,6 @@ interface RouteSurroundings extends SavingSurroundings, StartingSurroundings {
   onStarted(videoPath: string): void;
   /** Nothing is being recorded any more. */
   onEnded(): void;
-  /** No later start offers the recording, however this one ends. */
-  onThrownAway(videoPath: string): Promise<void>;
   /** A helper has ended by itself. */
   onInterrupted(reason: RecordingInterruption['reason']): void;
 }
@@ -179,7 +177,6 @@ export function createCaptureRoute(
     if (options?.discard === 'later') {
       capture.isThrownAway = true;
       state = { ...state, name: 'ended' };
-      await surroundings.onThrownAway(capture.plan.video.path);
       return { success: true, path: capture.plan.video.path };
     }
     stopWatching();
