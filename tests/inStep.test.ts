@@ -63,12 +63,15 @@ test('picture, webcam, sounds and pointer are in step after two pauses', async (
   endFlashes();
 
   const name = recordedFiles(program)[0]!.match(/recording-\d+/)![0];
-  expect(recordedFiles(program).sort()).toEqual([
-    `${name}-webcam.mp4`,
-    `${name}.quillary-session.json`,
-    `${name}.webm`,
-    `${name}.webm.cursor.json`,
-  ]);
+  // One more file is there until the editor has got the recording.
+  await expect
+    .poll(() => recordedFiles(program).sort())
+    .toEqual([
+      `${name}-webcam.mp4`,
+      `${name}.quillary-session.json`,
+      `${name}.webm`,
+      `${name}.webm.cursor.json`,
+    ]);
   const [startedAt = 0, paused = 0, resumed = 0, pausedAgain = 0, resumedAgain = 0] = changes;
   const lastPartMs = pausedAgain - startedAt - (resumed - paused);
   const lateAt = (time: number, flash = { isWhite: false }) =>
