@@ -56,7 +56,8 @@ export function computeAspectTargetSize(
   const short = Math.max(Math.min(width, height), (screen * 9) / 16);
   // A landscape recording becomes a portrait video that is as tall as the recording is wide.
   const [roomAcross, roomDown] = ratio >= 1 ? [long, short] : [short, long];
-  const filmWidth = Math.min(roomAcross, roomDown * ratio, Math.max(width, height * ratio));
+  const neededAcross = Math.max(width, height * ratio);
+  const filmWidth = Math.min(neededAcross, roomAcross, roomDown * ratio);
   return {
     width: floorToEven(filmWidth + ROUNDING),
     height: floorToEven(filmWidth / ratio + ROUNDING),

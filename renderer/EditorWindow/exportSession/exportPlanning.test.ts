@@ -48,8 +48,7 @@ test('a film in 16:9 has room for all pixels of a window that isn’t larger tha
   for (let width = 200; width <= 1920; width += 8) {
     for (let height = 200; height <= 1080; height += 4) {
       const film = computeAspectTargetSize(width, height, '16:9');
-      // A side may miss what makes it uneven.
-      if (film.width < width - 1 || film.height < height - 1) cut.push(`${width}x${height}`);
+      if (film.width < width || film.height < height) cut.push(`${width}x${height}`);
     }
   }
   expect(cut).toEqual([]);
