@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { DEFAULT_WEBCAM_OVERLAY } from '../../project/webcamOverlay';
 import type { SceneLayout } from '../../scene/frame/frameLayout';
 import { layoutWebcamBubble } from '../../scene/frame/webcamBubble';
+import { findBlurInsets } from './annotations/findBlurInsets';
 import { type AnnotationGrip, moveAnnotation } from './annotations/moveAnnotation';
 import { type FrameMoment, isFrameDue } from './painting/isFrameDue';
 import { neighbouringPosition } from './playback/previewVideoElement';
@@ -33,6 +34,19 @@ test.each<[AnnotationGrip, number, number, number[]]>([
   const start = { position: { x: 30, y: 40 }, size: { width: 40, height: 20 } };
   const { position, size } = moveAnnotation(start, grip, dx, dy);
   expect([position.x, position.y, size.width, size.height]).toEqual(box);
+});
+
+test('a blur covers what the camera smears, up to the edge of the preview', () => {
+  const box = { position: { x: 40, y: 40 }, size: { width: 20, height: 20 } };
+  // The camera shows the film's lower right quarter, and a little of the box.
+  const seen = { x: 50, y: 55, width: 50, height: 45 };
+  const insets = findBlurInsets(box, seen, { x: 4, y: 8 });
+  expect(insets).toEqual([
+    { part: 0.75, isCut: true },
+    { part: -0.1, isCut: false },
+    { part: -0.2, isCut: false },
+    { part: 0.5, isCut: true },
+  ]);
 });
 
 test('a zoom shows a window inside the video, around the pressed point', () => {

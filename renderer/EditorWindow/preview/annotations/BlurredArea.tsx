@@ -7,6 +7,7 @@ import type { Size } from '../../../scene/frame/frameLayout';
 import { isCutBySquircle, squircleSvgPath } from '../../../scene/frame/squircle';
 import type { Point, Rect } from '../../../scene/geometry';
 import { findSeenArea, type PreviewView, type PreviewViewStore } from '../previewView';
+import { findBlurInsets } from './findBlurInsets';
 import type { AnnotationBox } from './moveAnnotation';
 
 interface BlurredAreaProps {
@@ -20,18 +21,19 @@ interface BlurredAreaProps {
 }
 
 /**
- * By how much longer the camera's movement makes what lies at this place of the video. A graphics card smears
- * zooms outwards only, which reaches twice as far.
+ * By how much longer the camera's movement makes what lies at this place of the video, in percent of it. A
+ * graphics card smears zooms outwards only, which reaches twice as far.
  */
 function findSmearedLength({ camera, cameraBlur, layout }: PreviewView, place: Rect): Point {
   if (!cameraBlur || !layout) return { x: 0, y: 0 };
   const { motion, zoom } = cameraBlur;
   const growth = (2 * zoom.strength) / (1 - zoom.strength);
-  const { x, y } = transformRect(layout.maskRect, camera);
-  return findLongestWay(
+  const video = transformRect(layout.maskRect, camera);
+  const way = findLongestWay(
     { move: motion.velocity, growth, center: zoom.center },
-    { ...place, x: x + place.x, y: y + place.y },
+    { ...place, x: video.x + place.x, y: video.y + place.y },
   );
+  return { x: (100 * way.x) / video.width, y: (100 * way.y) / video.height };
 }
 
 /**
@@ -55,17 +57,6 @@ export function BlurredArea({
       const state = view.getState();
       const seen = findSeenArea(state);
       if (!areaRef.current || !blurRef.current || !seen) return;
-      const hidden = [
-        (seen.y - position.y) / size.height,
-        (position.x + size.width - seen.x - seen.width) / size.width,
-        (position.y + size.height - seen.y - seen.height) / size.height,
-        (seen.x - position.x) / size.width,
-      ];
-      const isCut = hidden.map((part) => part > 0);
-      // One pixel more, because rounding could otherwise uncover a line of what is to be hidden.
-      areaRef.current.style.inset = hidden
-        .map((part, side) => (isCut[side] ? `calc(${100 * Math.min(part, 1)}% - 1px)` : '0'))
-        .join(' ');
       const { scale } = state.camera;
       const toPx = (percent: number, length: number) => (percent / 100) * length * scale;
       const place = {
@@ -75,13 +66,17 @@ export function BlurredArea({
         height: toPx(size.height, height),
       };
       const smeared = findSmearedLength(state, place);
-      areaRef.current.style.scale = `${1 + smeared.x / place.width} ${1 + smeared.y / place.height}`;
+      const insets = findBlurInsets({ position, size }, seen, smeared);
+      // One pixel more, because rounding could otherwise uncover a line of what is to be hidden.
+      areaRef.current.style.inset = insets
+        .map(({ part, isCut }) => `calc(${100 * Math.min(part, 1)}% - ${isCut ? 1 : 0}px)`)
+        .join(' ');
       const frame = { width: width * scale, height: height * scale, radius: cornerRadius * scale };
-      const [left, top] = [3, 0].map((side) => (isCut[side] ? hidden[side]! : 0));
+      const [top, , , left] = insets;
       const outline = {
         ...frame,
-        x: -place.x - left! * place.width + (isCut[3] ? scale : 0),
-        y: -place.y - top! * place.height + (isCut[0] ? scale : 0),
+        x: -place.x - left!.part * place.width + (left!.isCut ? scale : 0),
+        y: -place.y - top!.part * place.height + (top!.isCut ? scale : 0),
       };
       // Without a graphics card, a blur that the browser enlarges lets the sharp picture through at
       // two of its sides. So this element has the size that it has on the screen.
@@ -93,8 +88,10 @@ export function BlurredArea({
         clipPath: isCutBySquircle(place, { x: 0, y: 0, ...frame })
           ? `path("${squircleSvgPath(outline)}")`
           : '',
-        borderRadius: isCut
-          .map((isSideCut, side) => (isSideCut || isCut.at(side - 1) ? '0' : `${radius * scale}px`))
+        borderRadius: insets
+          .map(({ isCut }, side) =>
+            isCut || insets.at(side - 1)!.isCut ? '0' : `${radius * scale}px`,
+          )
           .join(' '),
       });
     };
