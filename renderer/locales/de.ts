@@ -154,7 +154,7 @@ export const de: Translation = {
       screen: 'Bildschirm',
       window: 'Fenster',
       noSourcesFound: 'Keine Quellen gefunden',
-      rec: 'AUFNAHME',
+      rec: 'REC',
       paused: 'PAUSIERT',
       micToggleDisabledTip: 'Das Mikrofon lässt sich während der Aufnahme nicht umschalten',
       pause: 'Pause',
