@@ -56,7 +56,7 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
 
   useEffect(() => {
     const video = videoRef.current!;
-    const callbacks = { getStartTime, onDurationChange, onError, onUnplayable };
+    const callbacks = { getStartTime, onDurationChange, onError, onWarning, onUnplayable };
     return watchPreviewVideo({ video, cells, view, ...callbacks });
   }, [cells, view, videoRef]);
 

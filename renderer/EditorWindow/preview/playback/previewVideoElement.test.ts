@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createPreviewCells } from '../previewCells';
 import { createPreviewView } from '../previewView';
 import { refreshVideoFrame, watchPreviewVideo } from './previewVideoElement';
@@ -20,12 +20,38 @@ test.each([
   const ignore = () => {};
   watchPreviewVideo({
     ...{ video, cells, view: createPreviewView(), getStartTime: () => 4 },
-    ...{ onDurationChange: ignore, onError: ignore, onUnplayable: ignore },
+    ...{ onDurationChange: ignore, onError: ignore, onWarning: ignore, onUnplayable: ignore },
   });
   video.dispatchEvent(new Event('loadedmetadata'));
 
   expect(video.currentTime).toBe(4);
   expect(video.paused).toBe(!isAskedFor);
+});
+
+test('an edit outlives the end of a file that breaks off, and begins anew', async () => {
+  vi.stubGlobal('MediaError', { MEDIA_ERR_DECODE: 3 });
+  const element = {
+    ...{ duration: 10, videoWidth: 640, currentTime: 0, error: { code: 3 } },
+    pause() {},
+    load: vi.fn(),
+  };
+  const video = Object.assign(new EventTarget(), element) as unknown as HTMLVideoElement;
+  const onWarning = vi.fn();
+  const onError = vi.fn();
+  watchPreviewVideo({
+    ...{ video, cells: createPreviewCells(), view: createPreviewView(), getStartTime: () => 4 },
+    ...{ onWarning, onError, onDurationChange() {}, onUnplayable() {} },
+  });
+  video.dispatchEvent(new Event('loadedmetadata'));
+  video.dispatchEvent(new Event('error'));
+  await vi.waitFor(() => expect(element.load).toHaveBeenCalledOnce());
+  video.dispatchEvent(new Event('loadedmetadata'));
+  expect(video.currentTime).toBe(0);
+  expect(onWarning).toHaveBeenCalledOnce();
+  expect(onError).not.toHaveBeenCalled();
+  // Nothing of it can be played.
+  video.dispatchEvent(new Event('error'));
+  expect(onError).toHaveBeenCalledOnce();
 });
 
 test.each([

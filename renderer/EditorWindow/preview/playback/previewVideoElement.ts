@@ -12,6 +12,7 @@ interface PreviewVideoOptions {
   getStartTime(): number;
   onDurationChange(seconds: number): void;
   onError(message: string): void;
+  onWarning(message: string): void;
   /** The file has no picture that the browser can show. */
   onUnplayable(message: string): void;
 }
@@ -25,6 +26,7 @@ const BEYOND_THE_END_SECONDS = 1e7;
  */
 export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
   const { video, cells, view } = options;
+  let { getStartTime } = options;
   let isParked = false;
 
   function park(): void {
@@ -37,7 +39,7 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
     options.onDurationChange(duration);
     if (isParked) return;
     isParked = true;
-    const time = clampMediaTime(options.getStartTime(), duration);
+    const time = clampMediaTime(getStartTime(), duration);
     cells.currentTimeRef.current = 1000 * time;
     view.setState({ currentTimeMs: 1000 * time });
     // The user may already have asked for it to play.
@@ -64,6 +66,15 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
     canplay: checkPicture,
     seeked: checkPicture,
     error() {
+      if (video.error?.code === MediaError.MEDIA_ERR_DECODE && video.currentTime > 0) {
+        // The file breaks off here. The edit of what it holds goes on, from the start.
+        options.onWarning(say('editor.messages.incompleteVideo'));
+        getStartTime = () => 0;
+        isParked = false;
+        // It has yet to tell that it is paused.
+        setTimeout(() => video.load());
+        return;
+      }
       const isUnplayable = video.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
       const report = isUnplayable ? options.onUnplayable : options.onError;
       report(say('editor.messages.videoNotLoaded', { reason: describeMediaError(video.error) }));
