@@ -2,7 +2,10 @@ import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
 
-/** When a seek takes longer than this, the user has moved on, and the annotation isn't selected. */
+/**
+ * When a seek takes longer than this, or the annotation was changed or undone meanwhile, the user has moved on,
+ * and it isn't selected.
+ */
 const PATIENCE_MS = 1000;
 
 /**
@@ -31,10 +34,12 @@ export function createAnnotationSelector(
     }
     const askedAt = performance.now();
     stopWaiting = ui.subscribe(() => {
-      const isLate = performance.now() - askedAt > PATIENCE_MS;
-      if (!isLate && !isShown()) return;
+      const isMeant =
+        performance.now() - askedAt <= PATIENCE_MS &&
+        timeline.getState().annotationRegions.includes(annotation);
+      if (isMeant && !isShown()) return;
       stopWaiting();
-      if (!isLate) handleSelectAnnotation(id);
+      if (isMeant) handleSelectAnnotation(id);
     });
     // Not to its very edge, which rounding could miss.
     playback.handleTimelineSeek((annotation.startMs + 1) / 1000);

@@ -122,6 +122,19 @@ test('an undo shows what it changes, unless that is in sight', async () => {
   expect([undoSeenFrom(7500), undoSeenFrom(1000)]).toEqual([1900, 1000]);
 });
 
+test('what is undone while the playhead is on its way can be redone', async () => {
+  const { stores, timeline, press } = open({ annotationRegions: [{ ...note, endMs: 2000 }] });
+  stores.ui.setState({ currentTime: 5 });
+  await Promise.resolve();
+  timeline.blocks.annotation.changeSpan('note', { start: 1000, end: 3000 }, 'row-annotation-0');
+  await Promise.resolve();
+  press('z', { ctrlKey: true });
+  stores.ui.setState({ currentTime: 1.001 });
+  await Promise.resolve();
+  press('y', { ctrlKey: true });
+  expect(stores.timeline.getState().annotationRegions).toMatchObject([{ startMs: 1000 }]);
+});
+
 test('zooms that a faster clip makes very short don’t run into each other', () => {
   const zoomRegions = [
     { ...zoom, endMs: 2150 },
