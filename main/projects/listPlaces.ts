@@ -18,6 +18,13 @@ function findSharedFolder(path: string, projectFolder: string): [from: string, t
   return [names.slice(0, shared + 1).join(sep), to.join(sep)];
 }
 
+/** One that was renamed where it lay still lies in the same folder. */
+function findRenamedFolder(path: string, projectFolder: string): [from: string, to: string] {
+  const [names, own] = [dirname(path).split(sep), projectFolder.split(sep)];
+  const count = own.findIndex((name, index) => name !== names[index]) + 1;
+  return [names.slice(0, count).join(sep), own.slice(0, count).join(sep)];
+}
+
 /** Likeliest first. Copies come before what they were copied from, which may be deleted later. */
 export function listPlaces(
   { path, projectFolder, savedIn }: NamedFile,
@@ -33,7 +40,7 @@ export function listPlaces(
   const inNewHome = follow(join(homes, user), home);
   const places = [
     path,
-    ...(isOwnRecording(path) ? recordingsFolders : []).map((folder) =>
+    ...(isOwnRecording(path) ? [projectFolder, ...recordingsFolders] : []).map((folder) =>
       join(folder, basename(path)),
     ),
   ];
@@ -42,5 +49,6 @@ export function listPlaces(
       ? [inNewHome, follow(...findSharedFolder(path, projectFolder))]
       : [{ path: resolve(projectFolder, relative(savedIn, path)), movedFrom: path }, inNewHome]),
     ...places.map((place) => ({ path: place, movedFrom: path })),
+    ...(savedIn === null ? [follow(...findRenamedFolder(path, projectFolder))] : []),
   ];
 }

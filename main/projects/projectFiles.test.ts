@@ -525,15 +525,20 @@ test('a project of an earlier version, which holds whole paths alone, is found w
   // Together with its folder.
   const beside = await film('lesson/raw/film.mp4');
   expect(await open(lesson('cut/a.quillary'), '/media/ada/lesson/raw/film.mp4')).toBe(beside);
+  // Its folder was renamed where it lay.
+  const renamed = join(directories.temp, 'lesson one/raw/film.mp4');
+  expect(await open(lesson('cut/b.quillary'), renamed)).toBe(beside);
   // With the whole home.
   const atHome = relative(home, beside);
   expect(await open(inProjects('b.quillary'), join(dirname(home), 'ada', atHome))).toBe(beside);
   // Recordings have names of their own.
   const recording = await write(join(recordings, 'recording-1.webm'), 'film');
   expect(await open(lesson('c.quillary'), '/media/ada/recording-1.webm')).toBe(recording);
+  const gathered = await film('lesson/recording-2.webm');
+  expect(await open(lesson('d.quillary'), join(recordings, 'recording-2.webm'))).toBe(gathered);
   // The program may have been started in the film's folder.
   const here = join(process.cwd(), 'package.json');
-  expect(await open(lesson('d.quillary'), here)).toBe(here);
+  expect(await open(lesson('e.quillary'), here)).toBe(here);
 });
 
 test('a project whose film is gone takes no other one of that name', async () => {
