@@ -15,11 +15,17 @@ const failureMs = 10_000;
 const error: typeof announce.error = (message, options) =>
   announce.error(message, { duration: failureMs, closeButton: true, ...options });
 
+/** Each toast appears after a moment; taken back before that, it would stay. */
+const dismiss: typeof announce.dismiss = (id) => {
+  setTimeout(() => announce.dismiss(id));
+  return id!;
+};
+
 /** `toast('…')`, `toast.success('…', { description })`, `toast.error('…')`. */
 export const toast: typeof announce = Object.assign(
   (...args: Parameters<typeof announce>) => announce(...args),
   announce,
-  { error },
+  { error, dismiss },
 );
 
 /** The host that a window's toasts appear in; one a window. */
