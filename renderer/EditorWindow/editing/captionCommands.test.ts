@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest';
+import { setTimeout } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
 import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { createTestDocument } from '../document/testing';
 import { createEditingController } from './editingController';
@@ -79,4 +80,31 @@ test('captions that overlap, as earlier versions let them, part when one gets an
     [3000, 5100],
     [5100, 8000],
   ]);
+});
+
+test('a caption without words goes once it isn’t selected, also after an undo', async () => {
+  const { stores, controller } = createTestDocument();
+  const editing = createEditingController({ stores, projectController: controller, notify });
+  onTestFinished(editing.connect());
+  const clip = { id: 'clip-1', startMs: 0, endMs: 9000, sourceStartMs: 0 };
+  stores.timeline.setState(normalizeEditorState({ clipRegions: [clip] }));
+  const { handleCaptionAdded, handleCaptionTextEdit } = editing.captionCommands;
+  const { handleUndo, handleRedo } = controller.history;
+  const textsAfter = async (act: () => void) => {
+    act();
+    await setTimeout();
+    return stores.timeline.getState().autoCaptions.map(({ text }) => text);
+  };
+  const add = (start: number) => () => handleCaptionAdded({ start, end: start + 1500 });
+  const write = () => handleCaptionTextEdit(stores.timeline.getState().selectedCaptionId!, 'Hello');
+  expect(await textsAfter(add(1000))).toEqual(['']);
+  expect(await textsAfter(add(3000))).toEqual(['']);
+  expect(await textsAfter(write)).toEqual(['Hello']);
+  expect(await textsAfter(add(5000))).toEqual(['Hello', '']);
+  expect(await textsAfter(() => editing.clipCommands.handleSelectClip('clip-1'))).toEqual([
+    'Hello',
+  ]);
+  expect(await textsAfter(handleUndo)).toEqual(['Hello']);
+  expect(await textsAfter(handleUndo)).toEqual([]);
+  expect(await textsAfter(handleRedo)).toEqual(['Hello']);
 });

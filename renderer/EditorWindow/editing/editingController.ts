@@ -21,7 +21,7 @@ import {
 } from './cursorTelemetry';
 import { suggestZoomsForFreshRecording } from './freshRecordingZooms';
 import { createPlaybackCommands, type PlaybackCommands } from './playbackCommands';
-import { dropLostSelections } from './selection';
+import { dropLostSelections, dropWordlessCaptions } from './selection';
 import { stayInFilm } from './stayInFilm';
 import { createZoomCommands, type ZoomCommands } from './zoomCommands';
 
@@ -93,6 +93,7 @@ export function createEditingController({
         loadCursorTelemetry(stores),
         suggestZoomsForFreshRecording(stores, cursor),
         dropLostSelections(stores),
+        dropWordlessCaptions(stores, projectController.makeOwnChange),
         stayInFilm(stores, projection),
         audio.connect(),
         autoCaption.connect(),

@@ -1,6 +1,7 @@
 import { REGION_KINDS } from '../../project/regionKinds';
 import type { EditorStores } from '../document/editorStores';
 import type { EditorSection } from '../document/editorUiStore';
+import type { ProjectController } from '../document/lifecycle/projectController';
 import { createSettledTask } from '../document/settledTask';
 import { dropLost } from '../document/timelineStore';
 
@@ -21,6 +22,19 @@ export function dropLostSelections({ timeline }: Pick<EditorStores, 'timeline'>)
   const drop = createSettledTask(() => {
     const lost = dropLost(timeline.getState());
     if (Object.keys(lost).length > 0) timeline.setState(lost);
+  });
+  return timeline.subscribe(drop.schedule);
+}
+
+/** A caption without words, as each new one is, stays only while it is selected; returns the way to stop. */
+export function dropWordlessCaptions(
+  { timeline }: Pick<EditorStores, 'timeline'>,
+  makeOwnChange: ProjectController['makeOwnChange'],
+): () => void {
+  const drop = createSettledTask(() => {
+    const { autoCaptions, selectedCaptionId, setAutoCaptions } = timeline.getState();
+    const kept = autoCaptions.filter(({ id, text }) => text !== '' || id === selectedCaptionId);
+    if (kept.length < autoCaptions.length) makeOwnChange(() => setAutoCaptions(kept));
   });
   return timeline.subscribe(drop.schedule);
 }

@@ -8,11 +8,7 @@ import { Button } from '../../../ui/Button';
 import { TextArea, TextField } from '../../../ui/TextField';
 import { useEditorStores } from '../../document/EditorStoresProvider';
 import { useTypedText } from '../../document/useTypedText';
-import {
-  useEditingController,
-  useProjectController,
-  useTimelineProjection,
-} from '../../editor/EditorProvider';
+import { useEditingController, useTimelineProjection } from '../../editor/EditorProvider';
 import { useDeletion } from '../useDeletion';
 import { parseCueTime } from './cueTime';
 
@@ -34,7 +30,6 @@ function useLeavingByKey() {
 function CueText({ cue }: { cue: CaptionCue }) {
   const { t } = useI18n();
   const { project } = useEditorStores();
-  const { history } = useProjectController();
   const { captionCommands } = useEditingController();
   /** What the field says while it has the focus, once that differs from the caption. */
   const [draft, setDraft] = useState<string | null>(null);
@@ -44,11 +39,9 @@ function CueText({ cue }: { cue: CaptionCue }) {
 
   const leave = (event: KeyboardEvent) => {
     leaveByKey(event);
-    // A caption that was just added, and got no words. As a step of its own, an undo would bring it back.
+    // A caption that was just added, and got no words.
     const text = event.key === 'Escape' ? cue.text : edited;
-    if (event.defaultPrevented && !text) {
-      history.amend(() => captionCommands.handleCaptionDelete(cue.id));
-    }
+    if (event.defaultPrevented && !text) captionCommands.handleSelectCaption(null);
   };
   const commit = ({ currentTarget }: FocusEvent) => {
     if (!isCancelled.current && edited !== cue.text) {
