@@ -221,6 +221,17 @@ test.each([
   expect(await readVideo(path)).toEqual(keyframes);
 });
 
+test('nothing is left of a recording that is thrown away after its folder was renamed', async () => {
+  const { page, send, folder } = open();
+  await send('recording-5.webm', recorded, 700);
+  await rename(folder, `${folder}-old`);
+  const part = { state: 'thrownAway' } as const;
+  await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', part);
+  page.window.destroy();
+  const left = () => stat(join(`${folder}-old`, 'recording-5.webm.part'));
+  await vi.waitFor(async () => expect((await left()).size).toBe(0));
+});
+
 test('a recording whose folder refuses its last change is saved elsewhere, and only once', async () => {
   const { shell, page, send, folder } = open();
   const name = 'recording-5.webm';

@@ -242,6 +242,8 @@ export function createUnfinishedRecordings({
 
   async function discard(path: string): Promise<void> {
     const unfinished = release(path);
+    // In a folder that has another name by now, the next start would find it.
+    await unfinished?.file.truncate().catch(() => {});
     if (unfinished) await close(unfinished);
     await deleteFile(unfinished?.place ?? path + unfinishedSuffix);
     await onDiscarded(path);
