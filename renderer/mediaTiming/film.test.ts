@@ -178,13 +178,15 @@ test('a moment of the recording has its place where the film was, or at the near
   expect([placeOf(7900), placeOf(9000), placeOf(9500)]).toEqual([8000, 9000, 9000]);
 });
 
-test('the timeline shows a caption where its footage is seen first', () => {
+test('the timeline shows a caption where most of it is seen, and first', () => {
   const twice = filmOf([clip(0, 5000, 0), clip(5000, 8000, 4000)]);
   const captions = [
     { startMs: 3500, endMs: 4500, text: 'both' },
+    { startMs: 4900, endMs: 6000, text: 'mostly the second' },
     { startMs: 8000, endMs: 9000, text: 'neither' },
   ];
-  expect(mapSpansToTimeline(twice, captions)).toEqual([captions[0]]);
+  const moved = { startMs: 5900, endMs: 7000, text: 'mostly the second' };
+  expect(mapSpansToTimeline(twice, captions)).toEqual([captions[0], moved]);
 });
 
 test.each([

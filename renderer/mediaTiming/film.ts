@@ -355,21 +355,22 @@ export function findMostPlayed(film: Film, spans: readonly Span[]): Span[] {
 }
 
 /**
- * Where on the timeline the spans of the recording are first shown, and until when there. What no clip
- * shows is left out.
+ * Where on the timeline the spans of the recording are shown: each where most of it is, if clips have
+ * taken it apart. What no clip shows is left out.
  */
 export function mapSpansToTimeline<Kind extends Span>(film: Film, spans: readonly Kind[]): Kind[] {
   const passages = listPassages(film);
   return spans.flatMap((span) => {
+    let shown: Span = { startMs: 0, endMs: 0 };
     for (const passage of passages) {
       const first = findFirst(passage, ({ endMs }) => endMs > span.startMs);
       const last = findFirst(passage, ({ startMs }) => startMs >= span.endMs) - 1;
       if (first > last) continue;
       const startMs = placeToTimelineMs({ stretch: passage[first]!, sourceMs: span.startMs });
       const endMs = placeToTimelineMs({ stretch: passage[last]!, sourceMs: span.endMs });
-      if (endMs > startMs) return [{ ...span, startMs, endMs }];
+      if (endMs - startMs > shown.endMs - shown.startMs) shown = { startMs, endMs };
     }
-    return [];
+    return shown.endMs > 0 ? [{ ...span, ...shown }] : [];
   });
 }
 

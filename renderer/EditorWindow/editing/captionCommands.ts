@@ -63,14 +63,15 @@ export function createCaptionCommands(
   };
 
   /**
-   * Moves the playhead to a caption, to the moment at which the caption is fully visible. A
-   * playhead that is within the caption stays.
+   * Moves the playhead to a caption's block, to the moment at which the caption is fully visible. A
+   * playhead that is within the block stays.
    */
-  const seekTo = ({ startMs, endMs }: Span) => {
-    const playheadMs = 1000 * ui.getState().currentTime;
-    if (startMs <= playheadMs && playheadMs < endMs) return;
-    const shownMs = Math.min(startMs + CAPTION_TRANSITION_MS, (startMs + endMs) / 2);
-    handleTimelineSeek(projection.mapSourceTimeToTimelineTime(shownMs) / 1000);
+  const seekTo = (id: string) => {
+    const block = projection.effectiveCaptionRegions.find((shown) => shown.id === id);
+    const playheadMs = 1000 * projection.timelinePlayheadTime;
+    if (!block || (block.startMs <= playheadMs && playheadMs < block.endMs)) return;
+    const { startMs, endMs } = block;
+    handleTimelineSeek(Math.min(startMs + CAPTION_TRANSITION_MS, (startMs + endMs) / 2) / 1000);
   };
 
   /** The caption's block was dragged to this place on the timeline, or one of its edges. */
@@ -92,8 +93,7 @@ export function createCaptionCommands(
         return;
       }
       selectRegion({ timeline, ui }, 'caption', id);
-      const cue = timeline.getState().autoCaptions.find((each) => each.id === id);
-      if (cue) seekTo(cue);
+      seekTo(id);
     },
     handleBeginCaptionEdit(id: string) {
       cancelInlineEdit();
@@ -132,7 +132,7 @@ export function createCaptionCommands(
       const cue = { id: createCaptionId(), ...room, text: '' };
       change((cues) => sortCaptionCues([...cues, cue]));
       selectRegion({ timeline, ui }, 'caption', cue.id);
-      seekTo(cue);
+      seekTo(cue.id);
     },
     handleClearAutoCaptions() {
       const { autoCaptions: cleared, autoCaptionSettings } = timeline.getState();

@@ -220,14 +220,17 @@ describe('the projection', () => {
       { ...clip, id: 'clip-1' },
       { ...clip, id: 'clip-2', startMs: 4000, endMs: 9000, sourceStartMs: 0 },
     ];
-    const autoCaptions = [{ id: 'caption-1', startMs: 4500, endMs: 5500, text: 'over the joint' }];
-    const { stores, editing } = await open({ editor: { clipRegions, autoCaptions } });
-    expect(editing.projection.effectiveCaptionRegions).toMatchObject([{ startMs: 0, endMs: 500 }]);
+    const autoCaptions = [{ id: 'caption-1', startMs: 4700, endMs: 5800, text: 'over the joint' }];
+    const { stores, editing, video } = await open({ editor: { clipRegions, autoCaptions } });
+    expect(editing.projection.effectiveCaptionRegions).toMatchObject([{ startMs: 0, endMs: 800 }]);
+    stores.ui.setState({ currentTime: 2 });
+    editing.captionCommands.handleSelectCaption('caption-1');
+    expect(video.currentTime).toBeCloseTo(5.18);
     // The part of it that the timeline doesn't show is in the way of others, too.
     editing.captionCommands.handleCaptionAdded({ start: 8000, end: 9000 });
     expect(stores.timeline.getState().autoCaptions).toMatchObject([
-      { startMs: 4000, endMs: 4500 },
-      { startMs: 4500, endMs: 5500 },
+      { startMs: 4000, endMs: 4700 },
+      { startMs: 4700, endMs: 5800 },
     ]);
   });
 
