@@ -243,6 +243,35 @@ test('a capture gets its picture also when it is late to look at it, as on a bus
   expect([...data.subarray(0, 3)]).toEqual([0, 0, 255]);
 }, 10_000);
 
+/** Shows everything on a window of its own, above all others, as compositors do. */
+async function actAsCompositor() {
+  const composite = (await x11.extension<{
+    GetOverlayWindow(
+      root: number,
+      callback: Parameters<Parameters<typeof answer<number>>[0]>[0],
+    ): void;
+    ReleaseOverlayWindow(root: number): void;
+  }>('composite'))!;
+  const overlay = await answer<number>((done) => composite.GetOverlayWindow(x11.root, done));
+  onTestFinished(() => composite.ReleaseOverlayWindow(x11.root));
+  const owner = createWindow(red, [0, 0, 1, 1]);
+  x11.tell('SetSelectionOwner', owner, x11.atom('_NET_WM_CM_S0'), 0);
+  return (color: number, ...place: number[]) => {
+    const pen = x11.newId();
+    x11.tell('CreateGC', pen, overlay, { foreground: color });
+    x11.tell('PolyFillRectangle', overlay, pen, place);
+  };
+}
+
+/** The colour of a pixel in a capture that leaves a window out. */
+async function readWithout(window: number, x: number, y: number) {
+  const [monitor] = await readMonitors(x11, await x11.extension('randr'));
+  const { capture } = await openCapture({ kind: 'monitor', id: monitor!.id }, [window]);
+  const pixel = [capture.root, x, y, 1, 1];
+  const { data } = await capture.ask<{ data: Buffer }>('GetImage', wholePixels, ...pixel, allBits);
+  return data.readUIntLE(0, 3);
+}
+
 test('a window that a compositor dims is as dim where the launch bar is left out', async () => {
   const colors = { ground: 0x408040, dimmed: 0xe08080, mixed: 0xc08073, bar: 0x0000ff };
   paintDesktop(colors.ground, 1920);
@@ -253,30 +282,23 @@ test('a window that a compositor dims is as dim where the launch bar is left out
   const barPlace = [x + 100, y + 100, 300, 60];
   const bar = createWindow(colors.bar, barPlace, { overrideRedirect: true });
   x11.tell('MapWindow', bar);
-  // A compositor shows everything on a window of its own, above all others.
-  const composite = (await x11.extension<{
-    GetOverlayWindow(
-      root: number,
-      callback: Parameters<Parameters<typeof answer<number>>[0]>[0],
-    ): void;
-    ReleaseOverlayWindow(root: number): void;
-  }>('composite'))!;
-  const overlay = await answer<number>((done) => composite.GetOverlayWindow(x11.root, done));
-  onTestFinished(() => composite.ReleaseOverlayWindow(x11.root));
-  const show = (color: number, ...place: number[]) => {
-    const pen = x11.newId();
-    x11.tell('CreateGC', pen, overlay, { foreground: color });
-    x11.tell('PolyFillRectangle', overlay, pen, place);
-  };
+  const show = await actAsCompositor();
   show(colors.ground, 0, 0, 1920, 1080);
   show(colors.mixed, x, y, 640, 480);
   show(colors.bar, ...barPlace);
-  x11.tell('SetSelectionOwner', bar, x11.atom('_NET_WM_CM_S0'), 0);
-  const [monitor] = await readMonitors(x11, await x11.extension('randr'));
-  const { capture } = await openCapture({ kind: 'monitor', id: monitor!.id }, [bar]);
-  const pixel = [capture.root, x + 200, y + 130, 1, 1];
-  const { data } = await capture.ask<{ data: Buffer }>('GetImage', wholePixels, ...pixel, allBits);
-  expect(data.readUIntLE(0, 3).toString(16)).toBe(colors.mixed.toString(16));
+  expect(await readWithout(bar, x + 200, y + 130)).toBe(colors.mixed);
+});
+
+test('what a window hides stays hidden while a compositor is late', async () => {
+  paintDesktop(0xffffff, 1920);
+  const bar = createWindow(green, [600, 500, 300, 60], { overrideRedirect: true });
+  const hidden = createWindow(red, [600, 500, 300, 60], { overrideRedirect: true });
+  const upper = createWindow(0x000000, [100, 100, 1600, 800], { overrideRedirect: true });
+  for (const id of [hidden, upper, bar]) x11.tell('MapWindow', id);
+  const show = await actAsCompositor();
+  show(0xffffff, 0, 0, 1920, 1080);
+  show(green, 600, 500, 300, 60);
+  expect(await readWithout(bar, 700, 530)).toBe(0x000000);
 });
 
 test('a window can be read through shared memory also where it reaches over the edge of the screen', async () => {

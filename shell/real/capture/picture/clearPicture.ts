@@ -1,4 +1,5 @@
 import type { Point, Rect } from '../../../index';
+import { followCompositor } from '../../x11/compositor';
 import type { X11Connection } from '../../x11/connection';
 import { paint, withChildren } from '../../x11/drawing';
 import { contains, intersect } from '../../x11/screens';
@@ -25,7 +26,7 @@ const mostAttempts = 3;
 
 /** Where in a window its opacity may be measured, in sixths of its size: its middle first. */
 const probePlaces = [3, 2, 4, 1, 5];
-const probeSize = { width: 16, height: 1 };
+const probeSize = { width: 8, height: 48 };
 const allPlanes = 0xffffffff;
 const wholePixels = 2;
 
@@ -37,10 +38,9 @@ const isEmpty = ({ width, height }: Rect) => width === 0 || height === 0;
 /** Draws a screen as it would look if some windows weren't there. */
 export async function createClearing(x11: X11Connection, extensions: LayerExtensions) {
   const { render } = extensions;
-  const [covers, layers] = await Promise.all([
-    Covers.create(x11),
-    WindowLayers.open(x11, extensions),
-  ]);
+  const covers = await Covers.create(x11);
+  const layers = new WindowLayers(x11, extensions);
+  const compositor = followCompositor(x11);
   const [pen, mask] = [x11.newId(), x11.newId()];
   x11.tell('CreateGC', pen, x11.root, { ...withChildren, graphicsExposures: 0 });
   let canvas: Canvas | null = null;
@@ -102,6 +102,17 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     }
   }
 
+  /** Without a compositor, all windows are opaque. */
+  const hides = ({ depth, opacity, place }: WindowLayer, spot: Rect) =>
+    contains(place, spot) && !(compositor.render && (depth === 32 || opacity < 1));
+
+  /** The windows that are seen in a spot, of some that lie upon each other, the lowest first. */
+  function findSeen(windows: WindowLayer[], spot: Rect): WindowLayer[] {
+    const lowest = windows.findLastIndex((layer) => hides(layer, spot));
+    const upper = windows.slice(Math.max(0, lowest));
+    return upper.filter(({ place }) => !isEmpty(intersect(place, spot)));
+  }
+
   /** `spot` is a place on the screen, the canvas begins at `corner` of it. */
   function drawWindow(
     target: Canvas,
@@ -110,13 +121,11 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     layer: WindowLayer,
     opacity = layer.opacity,
   ) {
-    const part = intersect(layer.place, spot);
-    if (isEmpty(part)) return;
-    const { x, y, width, height } = part;
+    const { x, y, width, height } = intersect(layer.place, spot);
     const source = [x - layer.place.x + layer.corner.x, y - layer.place.y + layer.corner.y];
     const places = [...source, 0, 0, x - corner.x, y - corner.y, width, height];
-    const operator = layer.isTransparent || opacity < 1 ? paint.over : paint.replace;
-    render.CreateSolidFill(mask, 0, 0, 0, opacity);
+    const [operator, share] = compositor.render ? [paint.over, opacity] : [paint.replace, 1];
+    render.CreateSolidFill(mask, 0, 0, 0, share);
     render.Composite(operator, layers.pictureOf(layer), mask, target.picture, ...places);
     render.FreePicture(mask);
   }
@@ -129,11 +138,8 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     screen: Cutout,
     windows: WindowLayer[],
   ) {
-    const ground = windows.findLastIndex(
-      ({ isTransparent, opacity, place }) =>
-        !isTransparent && opacity === 1 && contains(place, spot),
-    );
-    if (ground < 0) {
+    const seen = findSeen(windows, spot);
+    if (!seen[0] || !hides(seen[0], spot)) {
       const wallpaper = await layers.wallpaper();
       const [x, y] = [spot.x - corner.x, spot.y - corner.y];
       if (wallpaper === null) {
@@ -143,13 +149,11 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
         render.Composite(paint.replace, wallpaper, 0, target.picture, ...places);
       }
     }
-    for (const layer of windows.slice(Math.max(0, ground))) {
-      drawWindow(target, spot, corner, layer);
-    }
+    for (const layer of seen) drawWindow(target, spot, corner, layer);
   }
 
-  /** A few pixels of a window that nothing covers. */
-  function findProbe({ place }: WindowLayer, above: Rect[]): Rect | undefined {
+  /** Parts of a window that nothing covers. */
+  function listProbes({ place }: WindowLayer, above: Rect[], screen: Rect): Rect[] {
     const probes = probePlaces.flatMap((down) =>
       probePlaces.map((right) => ({
         x: Math.round(place.x + (place.width * right) / 6),
@@ -157,15 +161,17 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
         ...probeSize,
       })),
     );
-    return probes.find((each) => above.every((rect) => isEmpty(intersect(rect, each))));
+    const isFree = (probe: Rect) => above.every((rect) => isEmpty(intersect(rect, probe)));
+    return probes.filter((probe) => contains(screen, probe) && isFree(probe));
   }
 
   /** Compares what the compositor shows of a window with the window itself. */
   async function measureOpacity(layer: WindowLayer, spot: Rect, screen: Cutout) {
     const index = shown.indexOf(layer);
     const above = [spot, ...shown.slice(index + 1).map(({ place }) => place)];
-    const place = findProbe(layer, above);
-    if (!place || !contains(screen.place, place)) return;
+    const probes = listProbes(layer, above, screen.place);
+    const place = probes[layer.probe % probes.length];
+    if (!place) return;
     probe ??= createCanvas(x11, render, probeSize);
     const { drawable } = probe;
     const read = async (from: number, { x, y }: Point) => {
@@ -173,11 +179,15 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       return (await x11.ask<{ data: Buffer }>('GetImage', wholePixels, ...part)).data;
     };
     await draw(probe, place, place, screen, shown.slice(0, index));
-    const below = read(drawable, { x: 0, y: 0 });
+    const lower = read(drawable, { x: 0, y: 0 });
     drawWindow(probe, place, place, layer, 1);
-    const own = read(drawable, { x: 0, y: 0 });
-    const images = await Promise.all([read(screen.drawable, place), own, below]);
-    layer.opacity = findOpacity(...images) ?? layer.opacity;
+    const upper = read(drawable, { x: 0, y: 0 });
+    const [seen, own, below] = await Promise.all([read(screen.drawable, place), upper, lower]);
+    // A compositor shows changes a moment later, and until then anything could be taken for a mix.
+    const opacity = layer.own?.equals(own) ? findOpacity(seen, own, below) : null;
+    if (layer.own && opacity === null) layer.probe += 1;
+    layer.own = layer.own && opacity === null ? null : own;
+    layer.opacity = opacity ?? layer.opacity;
   }
 
   /** Null when all of the picture is in the client's memory instead. */
@@ -197,10 +207,11 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       const { x, y, width, height } = area;
       const target = prepareCanvas(area, place);
       x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
-      if (layers.hasCompositor) {
-        const beneath = shown.filter((layer) => !isEmpty(intersect(layer.place, spot)));
+      if (compositor.render) {
         // The screen may just have become smaller.
-        for (const layer of beneath) await measureOpacity(layer, spot, picture).catch(() => {});
+        const measure = (layer: WindowLayer) =>
+          measureOpacity(layer, spot, picture).catch(() => {});
+        for (const layer of findSeen(shown, spot)) await measure(layer);
       }
       await draw(target, spot, area, picture, shown);
       // The server has then also reported everything that happened before the copy.

@@ -2,13 +2,21 @@ import { expect, test } from 'vitest';
 import { findOpacity } from './findOpacity';
 
 const pixels = (...colors: number[][]) => Buffer.from(colors.flatMap((color) => [...color, 0]));
+const [white, grey, black] = [255, 128, 0].map((level) => [level, level, level]) as [
+  number[],
+  number[],
+  number[],
+];
 
 test.each([
   ['dimmed', [[176, 81, 208]], [[200, 80, 250]], [[80, 85, 40]], 0.8],
   ['as it is', [[200, 80, 250]], [[200, 80, 250]], [[80, 85, 40]], 1],
+  ['as what lies below it', [grey], [grey], [grey], null],
   ['changing', [[250, 80, 40]], [[200, 80, 250]], [[80, 85, 40]], null],
+  ['not shown yet', [white, white], [white, black], [white, white], null],
   ['farther from what lies below it', [[240, 240, 240]], [[200, 200, 200]], [[80, 80, 80]], null],
-  ['as what lies below it', [[9, 9, 9]], [[9, 9, 9]], [[9, 9, 9]], null],
+  ['darkened', [[191, 191, 191], black], [white, black], [grey, grey], null],
+  ['darkened or dimmed', [[191, 191, 191]], [white], [grey], null],
 ])('a window that is %s tells its opacity, or nothing', (_, seen, own, below, opacity) => {
   expect(findOpacity(pixels(...seen), pixels(...own), pixels(...below))).toBe(opacity);
 });

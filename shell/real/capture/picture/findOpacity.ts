@@ -1,22 +1,36 @@
 /** How far a pixel may be from the mix: each picture is rounded. */
 const tolerance = 3;
 
-/**
- * How opaque a window was painted over what lies `below` it, by pixels of 4 bytes: `own` is the window as it
- * is, `seen` what came out. Null where that can't be told, as while the window changes.
- */
-export function findOpacity(seen: Buffer, own: Buffer, below: Buffer): number | null {
-  const colors = [...seen.keys()].filter((index) => index % 4 < 3);
+/** How far two colours have to be apart, for their mix to tell how much it has of each. */
+const leastDifference = 10;
+
+/** A window that is shown is seen. Nothing of it may be there yet when a compositor is late. */
+const leastShare = 0.1;
+
+/** How much of one picture over another makes a third one, by their colours; null where none does, or every one. */
+function findShare(mixed: number[], upper: number[], lower: number[]): number | null {
   let [covered, whole] = [0, 0];
-  for (const index of colors) {
-    const difference = own[index]! - below[index]!;
-    covered += difference * (seen[index]! - below[index]!);
+  for (const [index, color] of lower.entries()) {
+    const difference = upper[index]! - color;
+    covered += difference * (mixed[index]! - color);
     whole += difference ** 2;
   }
-  const opacity = Math.max(0, Math.min(1, Math.round((100 * covered) / whole) / 100));
-  const isMix = colors.every((index) => {
-    const mixed = below[index]! + opacity * (own[index]! - below[index]!);
-    return Math.abs(mixed - seen[index]!) <= tolerance;
+  if (whole < lower.length * leastDifference ** 2) return null;
+  const share = Math.max(leastShare, Math.min(1, Math.round((100 * covered) / whole) / 100));
+  const isMix = lower.every((color, index) => {
+    const expected = color + share * (upper[index]! - color);
+    return Math.abs(expected - mixed[index]!) <= tolerance;
   });
-  return isMix ? opacity : null;
+  return isMix ? share : null;
+}
+
+/**
+ * How opaque a window was painted over what lies `below` it, by pixels of 4 bytes: `own` is the window as it
+ * is, `seen` what came out. Null where that can't be told.
+ */
+export function findOpacity(...images: [seen: Buffer, own: Buffer, below: Buffer]): number | null {
+  const [seen, own, below] = images.map((image) => [...image].filter((_, index) => index % 4 < 3));
+  // A window without a pattern looks the same when it is only darkened and hides all that lies below it.
+  const brightness = findShare(seen!, own!, Array(own!.length).fill(0));
+  return brightness !== null && brightness < 1 ? null : findShare(seen!, own!, below!);
 }

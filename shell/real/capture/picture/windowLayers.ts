@@ -31,10 +31,11 @@ export interface WindowLayer {
   size: Size;
   borderWidth: number;
   depth: number;
-  /** What lies below it shines through. */
-  isTransparent: boolean;
   /** How much of it a compositor shows, which may dim windows that don't have the keys. */
   opacity: number;
+  /** Which of its places is compared for that, and what was there in the last picture. */
+  probe: number;
+  own: Buffer | null;
   /** The server's number for what it looks like; null until it is needed. */
   picture: number | null;
 }
@@ -57,24 +58,16 @@ export class WindowLayers {
   readonly #x11: X11Connection;
   readonly #extensions: LayerExtensions;
   readonly #layers = new Map<number, WindowLayer>();
-  /** Without a compositor, transparent windows are opaque. */
-  readonly hasCompositor: boolean;
   /** Undefined until it has been looked for. */
   #wallpaper: number | null | undefined;
 
-  private constructor(x11: X11Connection, extensions: LayerExtensions, hasCompositor: boolean) {
+  constructor(x11: X11Connection, extensions: LayerExtensions) {
     this.#x11 = x11;
     this.#extensions = extensions;
-    this.hasCompositor = hasCompositor;
     x11.onEvent((event) => this.#receive(event));
     x11.selectEvents(x11.root, eventMask.substructureNotify | eventMask.propertyChange);
     // From now on the server keeps their covered parts, until this connection ends.
     extensions.composite.RedirectSubwindows(x11.root, automatic);
-  }
-
-  static async open(x11: X11Connection, extensions: LayerExtensions): Promise<WindowLayers> {
-    const compositor = await x11.ask<number>('GetSelectionOwner', x11.atom('_NET_WM_CM_S0'));
-    return new WindowLayers(x11, extensions, compositor !== 0);
   }
 
   /** From the bottom up. */
@@ -125,8 +118,9 @@ export class WindowLayers {
       size: { width: 0, height: 0 },
       borderWidth: 0,
       depth: 24,
-      isTransparent: false,
       opacity: 1,
+      probe: 0,
+      own: null,
       picture: null,
     };
     this.#layers.set(id, layer);
@@ -153,7 +147,6 @@ export class WindowLayers {
       size: { width: geometry.width, height: geometry.height },
       borderWidth,
       depth,
-      isTransparent: depth === 32 && this.hasCompositor,
     };
   }
 
