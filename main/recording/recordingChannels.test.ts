@@ -245,20 +245,22 @@ test('a recording whose folder refuses its last change is saved elsewhere, and o
   expect((await stat(join(folder, `${name}.part`))).size).toBe(0);
 });
 
-test('a recording is offered by the next start unless the editor has got it', async () => {
+test('a recording is offered by the next start until the editor has got it', async () => {
   const { page, send, folder } = open();
   await send('recording-5.webm', recorded, 700);
   await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', end);
-  const offered = async () => {
+  const startNext = async () => {
     const next = open();
     await next.context.recordingsFolder.saveRecordingsDirectorySetting(folder);
     next.shell.app.becomeReady();
-    return next.page.request('get-rescued-recordings');
+    return next.page;
   };
   const path = join(folder, 'recording-5.webm');
-  expect(await offered()).toEqual([path]);
-  await page.request('get-cursor-telemetry', path);
-  expect(await offered()).toEqual([]);
+  const next = await startNext();
+  expect(await next.request('get-rescued-recordings')).toEqual([path]);
+  await next.request('get-cursor-telemetry', path);
+  for (const later of [next, await startNext()])
+    expect(await later.request('get-rescued-recordings')).toEqual([]);
 });
 
 test('the files of a recording stay together when another folder is chosen meanwhile', async () => {

@@ -74,7 +74,12 @@ export function createRecordingStore(
     onRescued: rescueRecording,
     onDiscarded: takeDiscarded,
   });
-  const rescued = createRescuedRecordings(recordingsFolder, unfinished, finalizer.canBePlayed);
+  const rescued = createRescuedRecordings(
+    recordingsFolder,
+    unfinished,
+    finalizer.canBePlayed,
+    telemetry.removeJournal,
+  );
   shell.app.onQuitCleanup(unfinished.settled);
 
   /** By the recording's number: its files stay together when another folder is chosen meanwhile. */

@@ -65,7 +65,7 @@ export function registerRecordingIpc(
       return { success: false, paths: [], startDelayMsByPath: {}, error: String(error) };
     }
   });
-  registerCursorTelemetryIpc(context, telemetry);
+  registerCursorTelemetryIpc(context, telemetry, rescued);
   registerTakeEncoderIpc(context, programs, store);
   const helpersSettled = registerHelperRouteIpc(context, { programs, telemetry, finalizer, store });
 

@@ -49,6 +49,7 @@ export function createRescuedRecordings(
   recordingsFolder: Pick<RecordingsFolder, 'listKnownDirectories'>,
   unfinished: Pick<UnfinishedRecordings, 'rescueLeftovers' | 'settled'>,
   canBePlayed: (path: string) => Promise<boolean>,
+  removeJournal: (path: string) => Promise<void>,
 ): RescuedRecordings {
   const rescued = new Set<string>();
   let search = Promise.resolve();
@@ -101,7 +102,8 @@ export function createRescuedRecordings(
       return [...rescued].sort((a, b) => (basename(a) < basename(b) ? 1 : -1));
     },
     async forget(path) {
-      if (rescued.delete(path)) await removeCursorJournal(path);
+      rescued.delete(path);
+      await removeJournal(path);
     },
   };
 }

@@ -4,6 +4,7 @@ import type {
 } from '../../../bridge/records/recording';
 import type { MainContext } from '../../context';
 import { normalizeLocalPath } from '../../ground/localPaths';
+import type { RescuedRecordings } from '../rescuedRecordings';
 import { clampEpochMs } from './clampEpochMs';
 import { readCursorTelemetry, writeCursorTelemetry } from './cursorSamples';
 import type { CursorTelemetry } from './cursorTelemetry';
@@ -24,8 +25,9 @@ export function registerCursorTelemetryIpc(
   { ipc, activeMedia }: MainContext,
   telemetry: Pick<
     CursorTelemetry,
-    'pauseCursorClock' | 'resumeCursorClock' | 'rescueUnsavedSamples' | 'removeJournal'
+    'pauseCursorClock' | 'resumeCursorClock' | 'rescueUnsavedSamples'
   >,
+  rescued: Pick<RescuedRecordings, 'forget'>,
 ): void {
   const findVideo = (path?: string | null) =>
     normalizeLocalPath(path) ?? normalizeLocalPath(activeMedia.currentVideoPath);
@@ -46,8 +48,8 @@ export function registerCursorTelemetryIpc(
       return samples.length > 0 ? samples : telemetry.rescueUnsavedSamples(video);
     };
     const reply = await answer(load, 'Failed to load cursor telemetry');
-    // The editor asks as soon as it has the recording. Until then, the next start would offer it.
-    await telemetry.removeJournal(video);
+    // The editor asks as soon as it has the recording. Until then, it is offered.
+    await rescued.forget(video);
     return reply;
   });
   ipc.handle('set-cursor-telemetry', async (_, path, samples) => {
