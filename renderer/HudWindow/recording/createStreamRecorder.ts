@@ -23,6 +23,8 @@ export interface FileRecorder {
 }
 
 interface StreamRecorderOptions {
+  /** Settles with the reason when the stream can't go on. */
+  lost?: Promise<string>;
   /** Settles when all that was to be recorded until now has arrived. */
   finish?(): Promise<void>;
   /** Ends everything that the stream needs. Called once, as soon as nothing more is recorded. */
@@ -51,7 +53,7 @@ export interface StreamRecorder {
 export function createStreamRecorder(
   stream: MediaStream,
   recorder: FileRecorder,
-  { finish, release, onEnded }: StreamRecorderOptions,
+  { lost, finish, release, onEnded }: StreamRecorderOptions,
 ): StreamRecorder {
   let fileName = '';
   let state: 'waiting' | 'recording' | 'paused' | 'ended' = 'waiting';
@@ -65,6 +67,7 @@ export function createStreamRecorder(
     if (state !== 'ended') onEnded(reason);
   }
   void recorder.failed.then((reason) => tellEnd(errorToText(reason)));
+  void lost?.then(tellEnd);
   // A recorder would go on with the sound alone when the picture ends.
   const [picture] = stream.getVideoTracks();
   picture?.addEventListener('ended', () => tellEnd());

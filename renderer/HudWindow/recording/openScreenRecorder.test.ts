@@ -40,27 +40,42 @@ const { recorders, mixers } = vi.hoisted(() => {
   return { recorders, mixers };
 });
 
-test('a recording is paused once it has the sound until then', async () => {
-  const capture = {
-    stream: new MediaStream(),
-    hold: async () => {},
-    pictureLost: new Promise(() => {}),
-  };
+async function record(pictureLost = new Promise<void>(() => {})) {
+  const capture = { stream: new MediaStream(), hold: async () => {}, pictureLost };
   const openDesktopStream = async () => capture;
   globalThis.quillaryBridge = { openDesktopStream } as unknown as Partial<Bridge>;
   const sound = { systemAudioEnabled: true, microphoneEnabled: false } as never;
-  const recorder = await openScreenRecorder(
-    { id: 'window:7', name: 'Notes' },
-    sound,
-    () => {},
-    true,
-  );
+  const onEnded = vi.fn();
+  const source = { id: 'window:7', name: 'Notes' };
+  const recorder = await openScreenRecorder(source, sound, onEnded, true);
   await recorder.start('recording-1');
+  return { recorder, onEnded };
+}
+
+test('a picture that is lost ends its own recording, and not the next one', async () => {
+  let lose = () => {};
+  const losing = () =>
+    new Promise<void>((resolve) => {
+      lose = resolve;
+    });
+  const running = await record(losing());
+  lose();
+  await vi.waitFor(() => expect(running.onEnded).toHaveBeenCalledOnce());
+
+  const { recorder, onEnded } = await record(losing());
+  recorder.cancel();
+  lose();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(onEnded).not.toHaveBeenCalled();
+});
+
+test('a recording is paused once it has the sound until then', async () => {
+  const { recorder } = await record();
   const pausing = recorder.pause();
   await new Promise((resolve) => setTimeout(resolve));
-  expect(mixers[0]!.asked).toContain('pause');
-  expect(recorders[0]!.state).toBe('recording');
-  mixers[0]!.answer();
+  expect(mixers.at(-1)!.asked).toContain('pause');
+  expect(recorders.at(-1)!.state).toBe('recording');
+  mixers.at(-1)!.answer();
   await pausing;
-  expect(recorders[0]!.state).toBe('paused');
+  expect(recorders.at(-1)!.state).toBe('paused');
 });

@@ -69,11 +69,11 @@ async function openRecorder(
       return new BrowserRecorder(new MediaRecorder(stream, { mimeType, ...bitrates }));
     };
     const recorder = createStreamRecorder(stream, take ?? openBrowserRecorder(), {
+      lost: pictureLost.then(() => say('launch.permissions.noPictureSent')),
       finish,
       release,
       onEnded,
     });
-    void pictureLost.then(() => onEnded(say('launch.permissions.noPictureSent')));
     return {
       ...recorder,
       ...capture,
