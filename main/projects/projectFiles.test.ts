@@ -604,8 +604,10 @@ test('what a project takes from the web is loaded after the user agreed, once fo
   const asked: (string | undefined)[] = [];
   const wallpaper = `http://127.0.0.1:${(web.address() as AddressInfo).port}/sea.png`;
   const editor = { wallpaper, webcam: { sourcePath: 'https://example.com/me.webm' } };
-  const [mine, theirs] = await Promise.all(
-    ['mine', 'theirs'].map((name) => write(inProjects(`${name}.quillary`), project({ editor }))),
+  const [mine, theirs, another] = await Promise.all(
+    ['mine', 'theirs', 'another'].map((name) =>
+      write(inProjects(`${name}.quillary`), project({ editor })),
+    ),
   );
   const openAndLoad = async (path: string) => {
     await page.request('open-project-file-at-path', path);
@@ -619,6 +621,10 @@ test('what a project takes from the web is loaded after the user agreed, once fo
   expect(asked).toEqual(['bytes=0-', 'bytes=0-']);
   expect(await openAndLoad(theirs!)).toBeNull();
   expect(shell.dialogs.shown).toHaveLength(2);
+  // Where no dialog can be shown, nobody has agreed.
+  const opened = await page.request('open-project-file-at-path', another!);
+  expect(opened).toMatchObject({ success: true });
+  expect(await page.request('get-local-media-url', wallpaper)).toMatchObject({ success: false });
 });
 
 test('a background that was kept in another home is found in this one', async () => {

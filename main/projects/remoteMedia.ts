@@ -36,18 +36,22 @@ export function createRemoteMediaQuestion({
       return [];
     }
     const hosts = [...new Set(urls.map((url) => new URL(url).host))];
-    const answer = await shell.dialogs.showMessageBox({
-      kind: 'question',
-      title: say('Media from the Web'),
-      message: say('This project shows or plays files from the web.'),
-      detail: say('If you load them, {{hosts}} will know that you have opened it.', {
-        hosts: hosts.join(', '),
-      }),
-      buttons: [say('Load Them'), say('Leave Them Out')],
-      defaultId: 1,
-      cancelId: 1,
-      parent: asker,
-    });
+    const answer = await shell.dialogs
+      .showMessageBox({
+        kind: 'question',
+        title: say('Media from the Web'),
+        message: say('This project shows or plays files from the web.'),
+        detail: say('If you load them, {{hosts}} will know that you have opened it.', {
+          hosts: hosts.join(', '),
+        }),
+        buttons: [say('Load Them'), say('Leave Them Out')],
+        defaultId: 1,
+        cancelId: 1,
+        parent: asker,
+      })
+      .catch((error: unknown) =>
+        console.error('[projects] The user could not be asked about files from the web:', error),
+      );
     if (answer !== 0) {
       refusals.add(projectPath);
       return [];
