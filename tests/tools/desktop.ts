@@ -53,12 +53,15 @@ export async function startScreen(size: string, folder: string): Promise<Screen>
   return { server, env: { DISPLAY: `:${number}`, XAUTHORITY: keyFile } };
 }
 
-/** Speakers and a microphone that hear what tests play in them. */
+/**
+ * Speakers and a microphone that hear what tests play in them. Without "norewinds", speakers that have
+ * rested begin to play up to two seconds late, and a film's pictures wait for them. Real ones don't.
+ */
 export function soundServerArguments(socket: string): string[] {
   return [
     ...['-n', '--daemonize=no', '--exit-idle-time=-1'],
     `--load=module-native-protocol-unix auth-anonymous=1 socket=${socket}`,
-    '--load=module-null-sink sink_name=speakers',
+    '--load=module-null-sink sink_name=speakers norewinds=1',
     '--load=module-null-sink sink_name=room',
     '--load=module-remap-source source_name=microphone master=room.monitor source_properties=device.description=Microphone',
   ];
