@@ -201,6 +201,20 @@ describe('a joint', () => {
     expect(other.video.currentTime).toBe(3.01);
   });
 
+  test('comes before what was cut, although the clock of an element moves in steps', () => {
+    const jumps = Array.from({ length: 10 }, (_, phase) => {
+      const { play, video } = createPreview(cut);
+      play();
+      for (let ms = 1900; ; ms++) {
+        video.currentTime = (10 * Math.floor((ms - phase) / 10) + phase) / 1000;
+        vi.advanceTimersByTime(1);
+        if (video.currentTime > 3) return ms;
+      }
+    });
+    expect(Math.min(...jumps)).toBeGreaterThan(1980);
+    expect(Math.max(...jumps)).toBeLessThan(2000);
+  });
+
   test('leads to the clip that comes next on the timeline, where another element waits', () => {
     const preview = createPreview(
       filmOf([

@@ -41,8 +41,11 @@ export interface PlaybackController {
 const REPORT_INTERVAL_MS = 30;
 /** A media element rounds the position that it is given. */
 const POSITION_TOLERANCE_MS = 1;
-/** A stretch counts as played this much before its end, or the picture behind it would flash up. */
-const EARLY_MS = 6;
+/**
+ * A stretch counts as played this much before its end, or what was cut away behind it would be seen and
+ * heard for a moment. An element's clock moves in steps of 10 ms.
+ */
+const EARLY_MS = 12;
 /**
  * A recording has no new pictures while its screen stands still, and none once only its sound goes on.
  * After this time without one the film follows the element's clock: zooms, captions and the playhead move
