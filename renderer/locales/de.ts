@@ -885,7 +885,7 @@ export const de: Translation = {
       sourceTracksTitle: 'Ton des Clips',
       systemLabel: 'Systemton',
       micLabel: 'Mikrofon',
-      mixedLabel: 'Quelle',
+      mixedLabel: 'Aufgenommener Ton',
       deleteRegion: 'Ton löschen',
     },
     effects: {
@@ -1008,7 +1008,7 @@ export const de: Translation = {
       webcamWidth: 'Breite',
       webcamHeight: 'Höhe',
       webcamCrop: 'Ausschnitt',
-      webcamReactToZoom: 'Webcam folgt dem Zoom',
+      webcamReactToZoom: 'Beim Zoomen verkleinern',
       webcamMirror: 'Webcam spiegeln',
       webcamRoundness: 'Rundung',
       webcamShadow: 'Schatten',

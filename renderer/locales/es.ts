@@ -862,7 +862,7 @@ export const es: Translation = {
       sourceTracksTitle: 'Sonido del clip',
       systemLabel: 'Sistema',
       micLabel: 'Micrófono',
-      mixedLabel: 'Fuente',
+      mixedLabel: 'Sonido grabado',
       deleteRegion: 'Eliminar el sonido',
     },
     effects: {
@@ -981,7 +981,7 @@ export const es: Translation = {
       webcamWidth: 'Ancho',
       webcamHeight: 'Alto',
       webcamCrop: 'Recorte',
-      webcamReactToZoom: 'La webcam sigue al zoom',
+      webcamReactToZoom: 'Reducir al hacer zoom',
       webcamMirror: 'Webcam en espejo',
       webcamRoundness: 'Redondeo',
       webcamShadow: 'Sombra',

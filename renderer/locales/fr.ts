@@ -873,7 +873,7 @@ export const fr: Translation = {
       sourceTracksTitle: 'Son du clip',
       systemLabel: 'Système',
       micLabel: 'Micro',
-      mixedLabel: 'Source',
+      mixedLabel: 'Son enregistré',
       deleteRegion: 'Supprimer le son',
     },
     effects: {
@@ -993,7 +993,7 @@ export const fr: Translation = {
       webcamWidth: 'Largeur',
       webcamHeight: 'Hauteur',
       webcamCrop: 'Recadrage',
-      webcamReactToZoom: 'La webcam suit le zoom',
+      webcamReactToZoom: 'Réduire pendant un zoom',
       webcamMirror: 'Webcam en miroir',
       webcamRoundness: 'Arrondi',
       webcamShadow: 'Ombre',

@@ -870,7 +870,7 @@ export const it: Translation = {
       sourceTracksTitle: 'Audio della clip',
       systemLabel: 'Sistema',
       micLabel: 'Microfono',
-      mixedLabel: 'Sorgente',
+      mixedLabel: 'Audio registrato',
       deleteRegion: 'Elimina l’audio',
     },
     effects: {
@@ -989,7 +989,7 @@ export const it: Translation = {
       webcamWidth: 'Larghezza',
       webcamHeight: 'Altezza',
       webcamCrop: 'Ritaglio',
-      webcamReactToZoom: 'La webcam segue lo zoom',
+      webcamReactToZoom: 'Rimpicciolisci durante lo zoom',
       webcamMirror: 'Webcam a specchio',
       webcamRoundness: 'Arrotondamento',
       webcamShadow: 'Ombra',

@@ -974,7 +974,7 @@ export const ko: Translation = {
       webcamWidth: '웹캠 너비',
       webcamHeight: '웹캠 높이',
       webcamCrop: '웹캠 자르기',
-      webcamReactToZoom: '확대에 맞춰 웹캠 조절',
+      webcamReactToZoom: '확대하는 동안 작게 표시',
       webcamMirror: '웹캠 좌우 반전',
       webcamRoundness: '웹캠 둥글기',
       webcamShadow: '웹캠 그림자',

@@ -867,7 +867,7 @@ export const nl: Translation = {
       sourceTracksTitle: 'Geluid van de clip',
       systemLabel: 'Systeemgeluid',
       micLabel: 'Microfoon',
-      mixedLabel: 'Bron',
+      mixedLabel: 'Opgenomen geluid',
       deleteRegion: 'Geluid verwijderen',
     },
     effects: {
@@ -986,7 +986,7 @@ export const nl: Translation = {
       webcamWidth: 'Breedte',
       webcamHeight: 'Hoogte',
       webcamCrop: 'Uitsnede',
-      webcamReactToZoom: 'Webcam volgt de zoom',
+      webcamReactToZoom: 'Kleiner tijdens een zoom',
       webcamMirror: 'Webcam spiegelen',
       webcamRoundness: 'Ronding',
       webcamShadow: 'Schaduw',

@@ -859,7 +859,7 @@ export const ptBR: Translation = {
       sourceTracksTitle: 'Áudio do clipe',
       systemLabel: 'Sistema',
       micLabel: 'Microfone',
-      mixedLabel: 'Fonte',
+      mixedLabel: 'Áudio gravado',
       deleteRegion: 'Excluir o áudio',
     },
     effects: {
@@ -978,7 +978,7 @@ export const ptBR: Translation = {
       webcamWidth: 'Largura',
       webcamHeight: 'Altura',
       webcamCrop: 'Recorte',
-      webcamReactToZoom: 'A webcam segue o zoom',
+      webcamReactToZoom: 'Diminuir durante o zoom',
       webcamMirror: 'Espelhar a webcam',
       webcamRoundness: 'Arredondamento',
       webcamShadow: 'Sombra',

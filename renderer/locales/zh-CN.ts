@@ -953,7 +953,7 @@ export const zhCN: Translation = {
       webcamWidth: '摄像头画面宽度',
       webcamHeight: '摄像头画面高度',
       webcamCrop: '摄像头画面裁剪',
-      webcamReactToZoom: '摄像头画面随缩放变化',
+      webcamReactToZoom: '放大时缩小摄像头画面',
       webcamMirror: '镜像摄像头画面',
       webcamRoundness: '摄像头画面圆角',
       webcamShadow: '摄像头画面阴影',

@@ -953,7 +953,7 @@ export const zhTW: Translation = {
       webcamWidth: '攝影機畫面寬度',
       webcamHeight: '攝影機畫面高度',
       webcamCrop: '攝影機畫面裁切',
-      webcamReactToZoom: '攝影機畫面隨縮放變化',
+      webcamReactToZoom: '放大時縮小攝影機畫面',
       webcamMirror: '鏡像攝影機畫面',
       webcamRoundness: '攝影機畫面圓角',
       webcamShadow: '攝影機畫面陰影',
