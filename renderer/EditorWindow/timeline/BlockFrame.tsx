@@ -1,4 +1,3 @@
-import { SpeakerSimpleSlashIcon } from '@phosphor-icons/react';
 import { memo, type PointerEvent, type ReactNode } from 'react';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { classNames } from '../../ui/classNames';
@@ -121,9 +120,7 @@ const BlockBody = memo(function BlockBody({
       {children}
       <Label label={label} room={room} isSelected={isSelected} isOverSound={variant === 'audio'} />
       {isMuted && (
-        <span className="absolute inset-0 grid place-items-center bg-[color-mix(in_oklab,var(--record)_40%,transparent)]">
-          <SpeakerSimpleSlashIcon size={14} weight="fill" />
-        </span>
+        <span className="absolute inset-0 bg-[color-mix(in_oklab,var(--record)_40%,transparent)]" />
       )}
     </div>
   );

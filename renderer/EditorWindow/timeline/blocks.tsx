@@ -1,4 +1,4 @@
-import { WaveformIcon } from '@phosphor-icons/react';
+import { SpeakerSimpleSlashIcon, WaveformIcon } from '@phosphor-icons/react';
 import { memo } from 'react';
 import { useTimelineProjection } from '../editor/EditorProvider';
 import { BlockFrame } from './BlockFrame';
@@ -55,6 +55,7 @@ export const SourceAudioBlock = memo(function SourceAudioBlock({
   isSelected: boolean;
 }) {
   const { selection } = useTimeline();
+  const Icon = clip.muted ? SpeakerSimpleSlashIcon : WaveformIcon;
   return (
     <BlockFrame
       variant="audio"
@@ -62,7 +63,7 @@ export const SourceAudioBlock = memo(function SourceAudioBlock({
       liveId={clip.id}
       isSelected={isSelected}
       label={{
-        icon: <WaveformIcon size={14} weight="bold" />,
+        icon: <Icon size={14} weight="bold" />,
         text: label,
         detail: formatTimeRange(clip.span),
       }}
