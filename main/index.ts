@@ -6,6 +6,7 @@ import { StartError } from '../shell';
 import { createShell } from '../shell/real/createShell';
 import { tellStartFailure } from '../shell/real/services/tellStartFailure';
 import { start } from './app/start';
+import { adviseOnFullDisk } from './ground/fileFailures';
 import { isUnattendedExport } from './windows/editor/editorWindowQuery';
 
 const applicationFolder = fileURLToPath(new URL('..', import.meta.url));
@@ -62,8 +63,10 @@ async function run(): Promise<void> {
 }
 
 run().catch(async (error: unknown) => {
-  const reason = errorMessage(error);
-  console.error(error instanceof StartError ? reason : error);
+  const reason = adviseOnFullDisk(error) ?? errorMessage(error);
+  // What the system refuses is up to the user; other failures are ours to find.
+  const isRefused = error instanceof Error && 'syscall' in error;
+  console.error(isRefused || error instanceof StartError ? reason : error);
   if (!isUnattendedExport(process.env)) await tellStartFailure(process.env, reason);
   process.exit(1);
 });

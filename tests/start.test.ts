@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { hostname, tmpdir } from 'node:os';
@@ -9,9 +9,10 @@ import { eventually, Program } from './tools/program';
 
 const mainFile = fileURLToPath(new URL('../build/main.js', import.meta.url));
 
-async function start(env: NodeJS.ProcessEnv) {
+async function start(env: NodeJS.ProcessEnv, ...launcher: string[]) {
   const options = { env: { ...process.env, ...env }, timeout: 20_000 };
-  const program = spawn(process.execPath, [mainFile], options);
+  const [command = '', ...args] = [...launcher, process.execPath, mainFile];
+  const program = spawn(command, args, options);
   let stderr = '';
   program.stderr.setEncoding('utf8').on('data', (text) => {
     stderr += text;
@@ -25,6 +26,7 @@ test.concurrent.for([
   ['on a desktop that is gone', { DISPLAY: ':987' }, 'xvfb-run'],
   ['without a browser', { PATH: '/nowhere' }, 'Install Chromium'],
   ['without a place for temporary files', { TMPDIR: '/nowhere' }, '/nowhere'],
+  ['without a place for its settings', { XDG_CONFIG_HOME: '/dev/null' }, '/dev/null'],
 ] as const)(
   'a start %s tells in one line what to do',
   async ([, missing, hint], { onTestFinished }) => {
@@ -35,6 +37,16 @@ test.concurrent.for([
     expect(stderr.trim().split('\n')).toEqual([expect.stringContaining(hint)]);
   },
 );
+
+const withOwnDisks = ['unshare', '--map-root-user', '--mount'] as const;
+const mayHaveOwnDisks = spawnSync(withOwnDisks[0], [...withOwnDisks.slice(1), 'true']).status === 0;
+
+test.runIf(mayHaveOwnDisks)('a start on a full disk says that it is full', async () => {
+  const fill = 'mount -t tmpfs -o size=4k tmpfs /mnt && echo film > /mnt/film && exec "$0" "$@"';
+  const env = { HOME: '/mnt', XDG_CONFIG_HOME: '/mnt' };
+  const { stderr } = await start(env, ...withOwnDisks, 'sh', '-c', fill);
+  expect(stderr).toMatch(/^The disk is full. Free some space and try again.\n$/m);
+});
 
 test.concurrent.for([
   ['for its own reasons', null, /ProcessSingleton\n$/],
