@@ -53,8 +53,8 @@ class Voiceovers {
   }
 
   /** The service still names the voiceover of the text before. */
-  translate() {
-    this.text += 1;
+  translate(text = this.text + 1) {
+    this.text = text;
     for (const latest of this.#spoken.values()) latest.text = this.text;
   }
 
@@ -70,6 +70,7 @@ class Voiceovers {
     const name = await this.#program.payOnce({
       wish: text,
       before: this.#spoken.get(account)?.name,
+      versionOf: (name) => name,
       find: async (before) => {
         const latest = this.#spoken.get(account);
         const isNew = latest?.text === text && ![before, placed].includes(latest.name);
@@ -132,6 +133,18 @@ test('who removes a voiceover while another one is made gets that one', async ()
   await expect(service.generate(0)).rejects.toThrow();
   service.remove(0);
   expect([await get(), service.paid.size]).toEqual([true, 2]);
+});
+
+test('a text that was translated there and back gets a voiceover of its own, and not that of the translation', async () => {
+  const service = new Voiceovers();
+  for (const text of [0, 1, 0]) {
+    service.translate(text);
+    service.remove(0);
+    const given = service.generate(0);
+    await vi.advanceTimersByTimeAsync(5 * minuteMs);
+    expect(await given).toBe(true);
+  }
+  expect(service.mixedUp).toEqual([]);
 });
 
 test('what was ordered and not refused is never paid for again, and everything can be had in the end', async () => {

@@ -11,6 +11,7 @@ interface Order<Result> {
   wish: unknown;
   /** The version that the service has already, and that isn't what is ordered now. */
   before?: string;
+  versionOf?(result: Result): string;
   /** What the service has made of it; null while that is nothing. */
   find(before?: string): Promise<Result | null>;
   place(): Promise<Result>;
@@ -21,6 +22,8 @@ interface Note {
   /** 0 once it was fulfilled. */
   orderedAt: number;
   before?: string;
+  /** The version that has fulfilled it. */
+  made?: string;
 }
 
 /**
@@ -41,15 +44,17 @@ export function createPayOnce(
 
   async function carryOut<Result>(
     key: string,
-    { before, find, place }: Order<Result>,
+    { before, versionOf, find, place }: Order<Result>,
   ): Promise<Result> {
     const write = (note: Note | undefined) => store.update({ [key]: note });
     const writeOutcome = (note: Note | undefined) =>
       write(note).catch((error) => console.warn('[quillary] An order was not noted:', error));
 
+    const noteMade = (result: Result) => writeOutcome({ orderedAt: 0, made: versionOf?.(result) });
+
     async function take(note: Note): Promise<Result | null> {
       const found = await find(note.before);
-      if (found !== null) await writeOutcome({ ...note, orderedAt: 0 });
+      if (found !== null) await noteMade(found);
       return found;
     }
 
@@ -65,14 +70,16 @@ export function createPayOnce(
 
     const earlier = (await store.read())[key] as Note | undefined;
     if (earlier && isAtWork(earlier)) return waitFor(earlier);
-    const late = earlier ? await take(earlier) : null;
+    // The service keeps only the latest, which may have been made of another text since.
+    const isReplaced = earlier?.orderedAt === 0 && earlier.made !== before;
+    const late = earlier && !isReplaced ? await take(earlier) : null;
     if (late !== null) return late;
 
     const note = { orderedAt: Date.now(), before };
     await write(note);
     try {
       const result = await place();
-      await writeOutcome({ ...note, orderedAt: 0 });
+      await noteMade(result);
       return result;
     } catch (error) {
       if (isAnswerLost(error)) return waitFor(note);

@@ -71,10 +71,11 @@ export function createScriptCalls(api: CloudApiClient, payOnce: PayOnce) {
     ): Promise<InstructionsDocument> {
       const script = await requireInstructions(sessionId);
       const { voiceId } = videoNarration(script) ?? {};
-      return payOnce({
+      return payOnce<InstructionsDocument>({
         wish: ['voiceover', sessionId, options, wordsOf(script), voiceId],
         // It may speak another text: a translated script still names that of the text before.
         before: voiceoverVersion(script),
+        versionOf: voiceoverVersion,
         async find(before) {
           const latest = await requireInstructions(sessionId);
           const isNew = ![before, placed].includes(voiceoverVersion(latest));
