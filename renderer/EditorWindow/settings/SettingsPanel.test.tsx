@@ -127,20 +127,37 @@ test('the settings of a clip go with it', async () => {
   expect(headings()).toEqual(['Background', 'Frame', 'Crop']);
 });
 
-test('the times of a caption are the ruler’s, and keys lead from them to the timeline', async () => {
-  const { timeline, ui, parts } = editor.stores;
+/** Types into the first such field and leaves it with a key. */
+function typeInto(selector: string, text: string, key: string) {
   const leave = () => (document.activeElement as HTMLElement).blur();
-  parts.timelineRef.current = { focus: leave } as TimelineControls;
+  editor.stores.parts.timelineRef.current = { focus: leave } as TimelineControls;
+  return act(async () => {
+    const field = document.querySelector<HTMLElement>(selector)!;
+    field.focus();
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!.set!.call(field, text);
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    expect(document.activeElement).toBe(document.body);
+  });
+}
+
+test('Escape takes back what was changed in a caption, but no first words', async () => {
+  const { timeline, ui } = editor.stores;
+  await act(async () => {
+    ui.setState({ duration: 10 });
+    timeline.setState({ clipRegions: [{ id: 'clip-1', startMs: 0, endMs: 9000, speed: 1 }] });
+    editor.editing.captionCommands.handleCaptionAdded({ start: 0, end: 1500 });
+  });
+  await typeInto('textarea', 'Hello there', 'Escape');
+  expect(timeline.getState().autoCaptions).toMatchObject([{ text: 'Hello there' }]);
+  await typeInto('textarea', 'Hello', 'Escape');
+  expect(timeline.getState().autoCaptions).toMatchObject([{ text: 'Hello there' }]);
+});
+
+test('the times of a caption are the ruler’s, and keys lead from them to the timeline', async () => {
+  const { timeline, ui } = editor.stores;
   const fields = () => [...document.querySelectorAll('input')];
-  const type = (text: string, key: string) =>
-    act(async () => {
-      const field = fields()[0]!;
-      field.focus();
-      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, text);
-      field.dispatchEvent(new Event('input', { bubbles: true }));
-      field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
-      expect(document.activeElement).toBe(document.body);
-    });
+  const type = (text: string, key: string) => typeInto('input', text, key);
   await act(async () => {
     ui.setState({ duration: 10 });
     // The clip was moved by nine seconds.

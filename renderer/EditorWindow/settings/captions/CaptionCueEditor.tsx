@@ -40,13 +40,12 @@ function CueText({ cue }: { cue: CaptionCue }) {
   const leave = (event: KeyboardEvent) => {
     leaveByKey(event);
     // A caption that was just added, and got no words.
-    const text = event.key === 'Escape' ? cue.text : edited;
-    if (event.defaultPrevented && !text) captionCommands.handleSelectCaption(null);
+    if (event.defaultPrevented && !edited) captionCommands.handleSelectCaption(null);
   };
   const commit = ({ currentTarget }: FocusEvent) => {
-    if (!isCancelled.current && edited !== cue.text) {
-      captionCommands.handleCaptionTextEdit(cue.id, edited);
-    }
+    // Without an earlier text to go back to, all that was typed would be lost.
+    const isTakenBack = isCancelled.current && cue.text !== '';
+    if (!isTakenBack && edited !== cue.text) captionCommands.handleCaptionTextEdit(cue.id, edited);
     // When only the window has lost the focus, the user will go on typing here.
     if (document.activeElement !== currentTarget) setDraft(null);
   };
