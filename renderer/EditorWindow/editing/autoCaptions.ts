@@ -3,6 +3,7 @@ import type { WhisperModelDownloadProgress } from '../../../bridge/records/capti
 import { say } from '../../locales/say';
 import { fileUrlToPath } from '../../project/fileUrls';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
+import type { CaptionCue } from '../../project/types';
 import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { describeError } from '../document/describeError';
 import type { DocumentContext } from '../document/documentContext';
@@ -22,8 +23,15 @@ export interface AutoCaptionController {
   /** Builds the program that listens, then goes on with the captions. */
   handleBuildWhisperRuntime(): Promise<void>;
   handleCancelAutoCaptions(): Promise<void>;
-  /** Writes a caption that was edited in the preview. */
-  handleSaveAutoCaptionEdit(target: CaptionEditTarget, text: string): void;
+  /**
+   * Writes a caption that was edited in the preview. `cues` are those from which the target was read, when its
+   * text was already written since then.
+   */
+  handleSaveAutoCaptionEdit(
+    target: CaptionEditTarget,
+    text: string,
+    cues?: readonly CaptionCue[],
+  ): void;
 }
 
 export function createAutoCaptionController(
@@ -208,9 +216,9 @@ export function createAutoCaptionController(
     async handleCancelAutoCaptions() {
       await findBridge().cancelAutoCaptions?.();
     },
-    handleSaveAutoCaptionEdit(target, text) {
+    handleSaveAutoCaptionEdit(target, text, cues = timeline.getState().autoCaptions) {
       const { setAutoCaptions } = timeline.getState();
-      setAutoCaptions((cues) => applyCaptionTextEdit(cues, target, text, projection.film));
+      setAutoCaptions(applyCaptionTextEdit([...cues], target, text, projection.film));
       notify.success(say('settings.captions.editSaved'));
     },
   };

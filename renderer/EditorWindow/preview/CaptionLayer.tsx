@@ -9,12 +9,12 @@ import { type CaptionBox, computeCaptionBox } from '../../scene/captions/caption
 import { captionFontWeight } from '../../scene/captions/captionMetrics';
 import { forgetTextWidths } from '../../scene/captions/captionTextMeasurer';
 import { listFilmCaptions } from '../../scene/captions/filmCaptions';
-import type { CaptionEditTarget } from '../../scene/captions/layoutCaptions';
 import { toFontStack } from '../../scene/fontFamily';
 import type { Size } from '../../scene/frame/frameLayout';
 import { squircleSvgPath } from '../../scene/frame/squircle';
 import { useTypedText } from '../document/useTypedText';
 import { normalizeCaptionText } from '../editing/captionWordTimes';
+import type { PreviewPlayerProps } from './PreviewPlayerProps';
 import type { PreviewView, PreviewViewStore } from './previewView';
 import { useFontCount } from './useFontCount';
 
@@ -35,16 +35,21 @@ interface CaptionLayerProps {
   onPause(): void;
   onTyped?(isTyped: boolean): void;
   /** Without it, captions can't be edited here. */
-  onEdit?(target: CaptionEditTarget, text: string): void;
+  onEdit?: PreviewPlayerProps['onEditAutoCaption'];
 }
 
+/** The caption as it was stays while its text is being changed, also when that is saved meanwhile. */
 interface CaptionEdit {
-  /**
-   * The caption as it was, which stays while the text is being changed. Null after the text was saved
-   * while the user goes on typing: it then is what the caption has become.
-   */
-  box: CaptionBox | null;
+  box: CaptionBox;
+  cues: readonly CaptionCue[];
   draft: string;
+  /** What the caption says now. */
+  written: string;
+}
+
+function isChanged({ draft, written }: CaptionEdit): boolean {
+  const text = normalizeCaptionText(draft);
+  return text !== '' && text !== normalizeCaptionText(written);
 }
 
 /** The caption of this moment. A click on it turns it into a text field. */
@@ -80,34 +85,29 @@ export function CaptionLayer({
 
   // Letters have a least size, and lines break by the pixel. Measured in the preview's own pixels, the text
   // would fill more of the picture or less than in the export, or break elsewhere.
-  const readBox = ({ isReadable }: { isReadable: boolean }) => {
-    const box = computeCaptionBox({ ...captions, surface: exportSize });
-    // The text field needs a readable font size in a small preview, too.
-    const readable = isReadable ? computeCaptionBox({ ...captions, surface }) : null;
-    return box && { ...box, ...readable, layout: box.layout };
-  };
-  const box = edit?.box ?? readBox({ isReadable: edit !== null });
+  const box = edit?.box ?? computeCaptionBox({ ...captions, surface: exportSize });
   if (!box) return null;
   const { editTarget } = box.layout;
-  const isChanged = (draft: string) =>
-    normalizeCaptionText(draft) !== normalizeCaptionText(editTarget.text);
 
   const begin = () => {
     onPause();
     isEndedRef.current = false;
-    setEdit({ box: readBox({ isReadable: true }), draft: editTarget.text });
+    // The text field needs a readable font size in a small preview, too.
+    const readable = computeCaptionBox({ ...captions, surface });
+    const { text } = editTarget;
+    setEdit({ box: { ...box, ...readable, layout: box.layout }, cues, draft: text, written: text });
   };
   /** The field has the focus again before it is gone. */
   const goOn = (draft: string) => {
-    if (!isEndedRef.current) return;
+    if (!isEndedRef.current || !edit) return;
     isEndedRef.current = false;
-    setEdit({ box: null, draft });
+    setEdit({ ...edit, draft, written: normalizeCaptionText(draft) || edit.written });
   };
   const commit = (field: HTMLTextAreaElement) => {
-    if (isEndedRef.current) return;
+    if (isEndedRef.current || !edit) return;
     end();
     const draft = field.value;
-    if (normalizeCaptionText(draft) && isChanged(draft)) onEdit?.(editTarget, draft);
+    if (isChanged({ ...edit, draft })) onEdit?.(editTarget, draft, edit.cues);
     // Only the window has lost the focus.
     if (document.activeElement === field) goOn(draft);
   };
@@ -130,12 +130,11 @@ export function CaptionLayer({
       {edit ? (
         <CaptionField
           box={box}
-          // A long text that was saved meanwhile may have become several captions.
-          draft={edit.box || !isChanged(edit.draft) ? edit.draft : editTarget.text}
+          draft={edit.draft}
           backgroundOpacity={settings.backgroundOpacity}
-          isChanged={isChanged(edit.draft)}
+          isChanged={isChanged(edit)}
           onTyped={onTyped}
-          onChange={(draft) => setEdit({ box, draft })}
+          onChange={(draft) => setEdit({ ...edit, draft })}
           onFocus={goOn}
           onCommit={commit}
           onCancel={end}

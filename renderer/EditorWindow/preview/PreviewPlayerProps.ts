@@ -53,5 +53,6 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   onAnnotationSizeChange(id: string, size: AnnotationSize): void;
   /** Whether a caption is being changed here, so that its new text isn't in the edit yet. */
   onCaptionTyped?(isTyped: boolean): void;
-  onEditAutoCaption?(target: CaptionEditTarget, text: string): void;
+  /** `cues` are those from which the target was read. */
+  onEditAutoCaption?(target: CaptionEditTarget, text: string, cues: readonly CaptionCue[]): void;
 }
