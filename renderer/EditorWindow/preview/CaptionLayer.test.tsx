@@ -63,7 +63,12 @@ test('a text is typed on after a save, also when it has become too long to be se
     field.focus();
   });
   await type(' and cut');
+  // As a look at another window does it.
+  await act(async () => {
+    field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  });
+  await type(' it');
   await act(async () => field.blur());
-  expect(text).toBe('You can zoom into whatever your viewers are to look at and cut');
+  expect(text).toBe('You can zoom into whatever your viewers are to look at and cut it');
   await act(async () => root.unmount());
 });
