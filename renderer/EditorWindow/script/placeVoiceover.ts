@@ -7,6 +7,7 @@ import {
 } from '../../../bridge/records/cloudDocuments';
 import { say } from '../../locales/say';
 import { findEndOfSound } from '../../mediaTiming/film';
+import type { AudioRegion } from '../../project/types';
 import {
   createNarrationRegion,
   findNarrationIds,
@@ -45,11 +46,16 @@ export function createVoiceoverPlacer(
     tracks.setClipRegions((clips) => muteClips(clips, false, ids));
   }
 
-  /** All sounds on the timeline but the voiceover, which an undo may have brought back. */
-  function listOtherSounds(link: ProjectLink) {
-    const { audioRegions } = timeline.getState();
-    const made = findNarrationIds(audioRegions, link);
-    return audioRegions.filter(({ id }) => !made.includes(id));
+  /** Takes each voiceover off the timeline, also one that was cut off: it would return with its footage. */
+  function takeOut(link: ProjectLink): void {
+    const withoutMade = (sounds: AudioRegion[]) => {
+      const made = findNarrationIds(sounds, link);
+      return sounds.filter(({ id }) => !made.includes(id));
+    };
+    timeline.setState(({ audioRegions, cutOffRegions }) => ({
+      audioRegions: withoutMade(audioRegions),
+      cutOffRegions: { ...cutOffRegions, audioRegions: withoutMade(cutOffRegions.audioRegions) },
+    }));
   }
 
   async function insertNarration(
@@ -85,7 +91,8 @@ export function createVoiceoverPlacer(
       const changed = replaceOriginalVoice
         ? muteOriginalVoice(link)
         : { ...link, mutedClipIds: findVoiceoverMutedClips(link, tracks) };
-      const others = listOtherSounds(link);
+      takeOut(link);
+      const { audioRegions: others } = timeline.getState();
       const region = createNarrationRegion(path, endMs, nextNarrationTrackIndex(others));
       tracks.setAudioRegions([...others, region]);
       storeLink(place, { ...changed, narrationAudioRegionIds: [region.id], voiceover: version });
@@ -119,7 +126,7 @@ export function createVoiceoverPlacer(
       const { link } = state.getState();
       if (!link) return;
       unmuteOriginalVoice(link);
-      timeline.getState().setAudioRegions(listOtherSounds(link));
+      takeOut(link);
       storeLink(markPlace(), { ...link, narrationAudioRegionIds: [] });
     },
     setOriginalVoiceMuted(isMuted: boolean) {

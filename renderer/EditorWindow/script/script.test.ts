@@ -236,6 +236,19 @@ test('a voiceover that an undo has brought back is the film’s only one, and ca
   expect(muted()).toEqual([true, false]);
 });
 
+test('a voiceover that was cut off doesn’t return beside a newer one', async () => {
+  const { editor, voiceover, timeline } = await openEditor(linked);
+  const generate = () => voiceover.generateVoiceover({ replaceOriginalVoice: true });
+  await generate();
+  const [first, second] = timeline.getState().clipRegions;
+  const { clipCommands } = editor.editing;
+  clipCommands.handleClipDelete(first!.id);
+  expect(timeline.getState().audioRegions).toEqual([]);
+  await generate();
+  clipCommands.handleClipSpanChange(second!.id, { start: 0, end: second!.endMs });
+  expect(timeline.getState().audioRegions).toHaveLength(1);
+});
+
 test('the recorded voice can be heard again after an undo has muted it', async () => {
   const { editor, voiceover, muted } = await openEditor(linked);
   await voiceover.generateVoiceover({ replaceOriginalVoice: true });
