@@ -1,5 +1,7 @@
 /** What is told of each stretch of a sound. */
 export interface LoudnessRequest {
+  /** Seconds. */
+  startTime: number;
   /** Of each channel. */
   samplesPerLevel: number;
   /** The level of its mean power follows that of its loudest sample. */
@@ -19,7 +21,7 @@ export class LevelMeter {
   private peak = 0;
   private power = 0;
 
-  constructor(private readonly request: LoudnessRequest) {}
+  constructor(private readonly request: Omit<LoudnessRequest, 'startTime'>) {}
 
   read(piece: Uint8Array): number[] {
     let bytes = Buffer.concat([this.rest, piece]);

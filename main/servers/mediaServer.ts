@@ -141,13 +141,19 @@ async function answerMediaRequest(
   allowDrawing(response, origin);
   if (isAboutLoudness) {
     const samplesPerLevel = Number(searchParams.get('samples'));
-    if (isRemote || !Number.isInteger(samplesPerLevel) || samplesPerLevel < 1) {
+    const startTime = Number(searchParams.get('from'));
+    if (
+      isRemote ||
+      !Number.isInteger(samplesPerLevel) ||
+      samplesPerLevel < 1 ||
+      !(startTime >= 0)
+    ) {
       return answerText(response, 400, 'Bad Request');
     }
     await sendLoudness(
       await resolveFfmpegPath(),
       film,
-      { samplesPerLevel, hasMeans: searchParams.has('means') },
+      { startTime, samplesPerLevel, hasMeans: searchParams.has('means') },
       response,
       // The film is heard as loud as these means tell, so they don't wait for its end.
       searchParams.has('means') ? null : moving,

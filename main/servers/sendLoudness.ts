@@ -11,8 +11,9 @@ import type { Pause } from './Pause';
 /** Whatever the file has: so the page can tell which time a level belongs to. */
 const sampleRate = 48_000;
 
-const loudnessArgs = (path: string) => [
-  ...['-v', 'error', '-nostdin', '-i', path, '-map', '0:a:0'],
+const loudnessArgs = (path: string, startTime: number) => [
+  ...['-v', 'error', '-nostdin', ...(startTime > 0 ? ['-ss', `${startTime}`] : [])],
+  ...['-i', path, '-map', '0:a:0'],
   // Silence where the sound begins late or has a gap.
   ...['-af', `aresample=${sampleRate}:async=1:first_pts=0`],
   // Levels are counted here: FFmpeg's own statistics take as long as the decoding.
@@ -45,7 +46,7 @@ export async function sendLoudness(
   response: ServerResponse,
   pause: Pause | null,
 ): Promise<void> {
-  const child = spawn(ffmpegPath, loudnessArgs(path), {
+  const child = spawn(ffmpegPath, loudnessArgs(path, request.startTime), {
     stdio: ['ignore', 'pipe', 'ignore'],
   });
   await once(child, 'spawn');

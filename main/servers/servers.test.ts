@@ -113,6 +113,8 @@ test('a page learns how loud a recording is, without reading it', async () => {
     fetch(`${urlOf(file).replace('/video', '/loudness')}&samples=${samples}`);
   const levels = new Float32Array(await (await ask(path, '24000')).arrayBuffer());
   expect([...levels].map((level) => Math.round(100 * level))).toEqual([25, 25, 50, 50]);
+  const later = new Float32Array(await (await ask(path, '24000&from=0.75')).arrayBuffer());
+  expect([...later].map((level) => Math.round(100 * level))).toEqual([50, 50, 50]);
   const withMeans = new Float32Array(await (await ask(path, '48000&means=1')).arrayBuffer());
   expect([...withMeans].map((level) => Math.round(100 * level))).toEqual([25, 18, 50, 40]);
 

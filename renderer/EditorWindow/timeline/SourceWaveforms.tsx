@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { getClipTrackSettings } from '../../scene/audio/clipTrackSettings';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import type { ClipItem } from './items/timelineItems';
@@ -6,9 +7,12 @@ import { placeSpan } from './view/placeSpan';
 import { placeWaveform } from './waveform/placeWaveform';
 import type { SourceAudioTrack } from './waveform/useSourceAudioTracks';
 import { WaveformCanvas } from './waveform/WaveformCanvas';
+import { waveformPeakGenerator } from './waveform/WaveformPeakGenerator';
 
 /** The canvas reaches as far out as the blocks can be seen. */
 const MARGIN_PX = 20;
+/** Who moves along the timeline looks at a place when he stays there for so long. */
+const REST_MS = 200;
 
 /**
  * One of the recording's own sounds under all clips, seen through their blocks. There may be hundreds
@@ -50,6 +54,11 @@ export function SourceWaveforms({
     };
     return [placeWaveform(sound, place, place.left + MARGIN_PX)];
   });
+  const seenMs = waveforms[0]?.startMs ?? 0;
+  useEffect(() => {
+    const timer = setTimeout(() => waveformPeakGenerator.look(track.peaks, seenMs), REST_MS);
+    return () => clearTimeout(timer);
+  }, [track.peaks, seenMs]);
   return (
     <WaveformCanvas
       waveforms={waveforms}

@@ -12,10 +12,11 @@ const SAMPLE_RATE = 48_000;
 export async function fetchLoudness(
   url: string,
   levelsPerSecond: number,
+  startTime: number,
 ): Promise<AsyncIterable<SoundBlock> | null> {
   const samplesPerLevel = Math.max(1, Math.floor(SAMPLE_RATE / levelsPerSecond));
-  const levels = await requestLevels(url, { samples: samplesPerLevel });
-  return levels && toSoundBlocks(levels, SAMPLE_RATE / samplesPerLevel);
+  const levels = await requestLevels(url, { samples: samplesPerLevel, from: startTime });
+  return levels && toSoundBlocks(levels, startTime, SAMPLE_RATE / samplesPerLevel);
 }
 
 /** The same with two levels for each part of the sound: of its loudest sample, and of its mean power. */
@@ -45,25 +46,31 @@ async function* readLevels(
 ): AsyncGenerator<Float32Array<ArrayBuffer>> {
   const reader = body.getReader();
   let rest = new Uint8Array();
-  for (;;) {
-    const { done, value } = await reader.read();
-    if (done) return;
-    const bytes = new Uint8Array(rest.length + value.length);
-    bytes.set(rest);
-    bytes.set(value, rest.length);
-    const levels = new Float32Array(bytes.buffer, 0, Math.floor(bytes.length / 4));
-    rest = bytes.slice(levels.byteLength);
-    yield levels;
+  try {
+    for (;;) {
+      const { done, value } = await reader.read();
+      if (done) return;
+      const bytes = new Uint8Array(rest.length + value.length);
+      bytes.set(rest);
+      bytes.set(value, rest.length);
+      const levels = new Float32Array(bytes.buffer, 0, Math.floor(bytes.length / 4));
+      rest = bytes.slice(levels.byteLength);
+      yield levels;
+    }
+  } finally {
+    // Whoever has heard enough ends the measuring, too.
+    await reader.cancel();
   }
 }
 
 async function* toSoundBlocks(
   all: AsyncIterable<Float32Array<ArrayBuffer>>,
+  startTime: number,
   sampleRate: number,
 ): AsyncGenerator<SoundBlock> {
   let count = 0;
   for await (const levels of all) {
-    yield { timestamp: count / sampleRate, sampleRate, left: levels, right: levels };
+    yield { timestamp: startTime + count / sampleRate, sampleRate, left: levels, right: levels };
     count += levels.length;
   }
 }

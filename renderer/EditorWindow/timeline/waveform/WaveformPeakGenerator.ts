@@ -1,6 +1,10 @@
 import { audioVersionCacheKey } from '../../../scene/audio/audioVersions';
 import type { WaveformPeaks } from './WaveformPeaks';
-import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
+import type {
+  WaveformLook,
+  WaveformWorkerRequest,
+  WaveformWorkerResponse,
+} from './waveformMessages';
 
 const MOST_FILES = 24;
 const PEAK_COUNT = 2048;
@@ -17,6 +21,7 @@ type ShowPeaks = (peaks: WaveformPeaks) => void;
 /** A file that is read, or has been. */
 interface SoundFile {
   key: string;
+  requestId: number;
   /** As far as it is known. */
   peaks: WaveformPeaks | null;
   readonly viewers: Set<ShowPeaks>;
@@ -60,13 +65,23 @@ export class WaveformPeakGenerator {
     }
   }
 
+  /** The sound is seen from this moment on. While it is read, that part comes first. */
+  look(peaks: WaveformPeaks, seenMs: number): void {
+    const file = [...this.files.values()].find((each) => each.peaks === peaks);
+    if (!file || !this.waiting.has(file.requestId)) return;
+    const message: WaveformLook = { requestId: file.requestId, seenMs };
+    this.worker?.postMessage(message);
+  }
+
   private read(url: string, key: string): SoundFile {
     const viewers = new Set<ShowPeaks>();
+    const requestId = ++this.lastRequestId;
     const file: SoundFile = {
       key,
+      requestId,
       peaks: null,
       viewers,
-      done: this.request(url, (peaks) => {
+      done: this.request(requestId, url, (peaks) => {
         file.peaks = peaks;
         for (const show of viewers) show(peaks);
       }),
@@ -74,8 +89,7 @@ export class WaveformPeakGenerator {
     return file;
   }
 
-  private request(url: string, show: ShowPeaks): Promise<WaveformPeaks> {
-    const requestId = ++this.lastRequestId;
+  private request(requestId: number, url: string, show: ShowPeaks): Promise<WaveformPeaks> {
     this.worker ??= this.startWorker();
     const message: WaveformWorkerRequest = { requestId, url, peakCount: PEAK_COUNT };
     this.worker.postMessage(message);

@@ -134,6 +134,22 @@ test('a waveform grows while its file is read, also for those who come later', a
   expect(seen).toEqual(['first 1', 'second 1', 'first 2', 'second 2']);
 });
 
+test('what is seen of a sound is told until all of it is read', async () => {
+  const { generator, workers } = createGenerator();
+  const [early, whole] = [sound(1), sound(1, 2)];
+  let shown = early;
+  const reading = generator.generate('/a', 0, (peaks) => {
+    shown = peaks;
+  });
+  const { onmessage, requests } = workers[0]!;
+  onmessage({ data: { requestId: 1, status: 'reading', ...early } });
+  generator.look(shown, 5000);
+  onmessage({ data: { requestId: 1, status: 'done', ...whole } });
+  await reading;
+  generator.look(shown, 7000);
+  expect(requests.slice(1)).toEqual([{ requestId: 1, seenMs: 5000 }]);
+});
+
 test('what has failed is tried again, with a new worker after a crash', async () => {
   const { generator, workers } = createGenerator();
   const refused = generator.generate('/a');

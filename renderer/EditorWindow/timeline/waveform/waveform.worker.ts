@@ -1,7 +1,12 @@
 import { fetchLoudness } from '../../../scene/audio/fetchLoudness';
 import { MediaDemuxer } from '../../../scene/media/MediaDemuxer';
+import { UnreadParts } from './UnreadParts';
 import { countPeaks, normalizePeaks, PeakCollector } from './WaveformPeaks';
-import type { WaveformWorkerRequest, WaveformWorkerResponse } from './waveformMessages';
+import type {
+  WaveformLook,
+  WaveformWorkerRequest,
+  WaveformWorkerResponse,
+} from './waveformMessages';
 import { findWaveform, identifySound, keepWaveform } from './waveformStore';
 
 /** Hours of sound take a while: meanwhile the waveform grows. */
@@ -10,6 +15,8 @@ const REPORT_INTERVAL_MS = 1000;
 /** The browser keeps six connections to the main process, and the preview needs some of them. */
 const MOST_AT_ONCE = 2;
 
+/** By request, in seconds. */
+const seen = new Map<number, number>();
 let reading = 0;
 const waiting: (() => void)[] = [];
 
@@ -57,18 +64,35 @@ async function readPeaks(
       reportedAt = performance.now();
     };
     report('reading');
-    const blocks = (await fetchLoudness(url, collector.peaksPerSecond)) ?? media.readSound(0);
-    for await (const { timestamp, sampleRate, left, right } of blocks) {
-      collector.add(timestamp, sampleRate, left === right ? [left] : [left, right]);
-      if (performance.now() - reportedAt > REPORT_INTERVAL_MS) report('reading');
+    const unread = new UnreadParts(audio.duration);
+    const choosePart = () => unread.choose(seen.get(requestId) ?? 0);
+    for (let part = choosePart(); part; part = choosePart()) {
+      const { start } = part;
+      const blocks =
+        (await fetchLoudness(url, collector.peaksPerSecond, start)) ?? media.readSound(start);
+      let isWanted = true;
+      for await (const { timestamp, sampleRate, left, right } of blocks) {
+        collector.add(timestamp, sampleRate, left === right ? [left] : [left, right]);
+        if (performance.now() - reportedAt > REPORT_INTERVAL_MS) report('reading');
+        unread.advance(part, timestamp + left.length / sampleRate);
+        isWanted = choosePart() === part;
+        if (!isWanted) break;
+      }
+      // The file may have less sound than it says.
+      if (isWanted) unread.advance(part, audio.duration);
     }
     report('done');
   } finally {
+    seen.delete(requestId);
     media.destroy();
   }
 }
 
-self.onmessage = async ({ data: request }: MessageEvent<WaveformWorkerRequest>) => {
+self.onmessage = async ({ data: request }: MessageEvent<WaveformWorkerRequest | WaveformLook>) => {
+  if ('seenMs' in request) {
+    seen.set(request.requestId, request.seenMs / 1000);
+    return;
+  }
   try {
     await answer(request);
   } catch (error) {

@@ -7,6 +7,12 @@ export interface WaveformWorkerRequest {
   peakCount: number;
 }
 
+/** Tells from where on the sound of a request is seen. */
+export interface WaveformLook {
+  requestId: number;
+  seenMs: number;
+}
+
 export type WaveformWorkerResponse = { requestId: number } & (
   | ({
       /** While it is "reading" more will follow; the sound is told as far as it is known. */
