@@ -263,13 +263,15 @@ async function actAsCompositor() {
   };
 }
 
-/** The colour of a pixel in a capture that leaves a window out. */
-async function readWithout(window: number, x: number, y: number) {
+/** Answers the colour of a pixel in each picture of a capture that leaves a window out. */
+async function watchWithout(window: number, x: number, y: number) {
   const [monitor] = await readMonitors(x11, await x11.extension('randr'));
   const { capture } = await openCapture({ kind: 'monitor', id: monitor!.id }, [window]);
   const pixel = [capture.root, x, y, 1, 1];
-  const { data } = await capture.ask<{ data: Buffer }>('GetImage', wholePixels, ...pixel, allBits);
-  return data.readUIntLE(0, 3);
+  return async () => {
+    const image = ['GetImage', wholePixels, ...pixel, allBits] as const;
+    return (await capture.ask<{ data: Buffer }>(...image)).data.readUIntLE(0, 3);
+  };
 }
 
 test('a window that a compositor dims is as dim where the launch bar is left out', async () => {
@@ -286,7 +288,8 @@ test('a window that a compositor dims is as dim where the launch bar is left out
   show(colors.ground, 0, 0, 1920, 1080);
   show(colors.mixed, x, y, 640, 480);
   show(colors.bar, ...barPlace);
-  expect(await readWithout(bar, x + 200, y + 130)).toBe(colors.mixed);
+  const look = await watchWithout(bar, x + 200, y + 130);
+  expect(await look()).toBe(colors.mixed);
 });
 
 test('what a window hides stays hidden while a compositor is late', async () => {
@@ -298,7 +301,22 @@ test('what a window hides stays hidden while a compositor is late', async () => 
   const show = await actAsCompositor();
   show(0xffffff, 0, 0, 1920, 1080);
   show(green, 600, 500, 300, 60);
-  expect(await readWithout(bar, 700, 530)).toBe(0x000000);
+  const look = await watchWithout(bar, 700, 530);
+  expect(await look()).toBe(0x000000);
+});
+
+test('a window without a frame stays in the picture when a program asks for it', async () => {
+  const [bar, asked] = [green, red].map((color) => {
+    const id = createWindow(color, [600, 500, 300, 60], { overrideRedirect: true });
+    x11.tell('MapWindow', id);
+    x11.tell('LowerWindow', id);
+    return id;
+  }) as [number, number];
+  const look = await watchWithout(bar, 700, 530);
+  expect(await look()).toBe(red);
+  x11.sendToWindowManager(asked, '_NET_WM_STATE', []);
+  await x11.drawn();
+  expect(await look()).toBe(red);
 });
 
 test('a window can be read through shared memory also where it reaches over the edge of the screen', async () => {

@@ -8,18 +8,12 @@ import type { Cutout } from './captureSource';
 import type { FillMemory } from './clientMemory';
 import { Covers } from './covers';
 import { findOpacity } from './findOpacity';
-import { type LayerExtensions, type WindowLayer, WindowLayers } from './windowLayers';
-
-/** Events after which the desktop may look different. */
-const changesOfWindows = new Set([
-  'CirculateNotify',
-  'ConfigureNotify',
-  'DestroyNotify',
-  'MapNotify',
-  'ReparentNotify',
-  'ShapeNotify',
-  'UnmapNotify',
-]);
+import {
+  changesOfWindows,
+  type LayerExtensions,
+  type WindowLayer,
+  WindowLayers,
+} from './windowLayers';
 
 /** While windows move all the time, a picture has to be good enough at some point. */
 const mostAttempts = 3;

@@ -18,6 +18,17 @@ const wallpaperProperty = '_XROOTPMAP_ID';
 /** GNOME's window manager keeps hidden windows below one with such a name. */
 const curtainName = 'guard window';
 
+/** Events after which the desktop may look different. Others, as wishes of programs, change nothing. */
+export const changesOfWindows = new Set([
+  'CirculateNotify',
+  'ConfigureNotify',
+  'DestroyNotify',
+  'MapNotify',
+  'ReparentNotify',
+  'ShapeNotify',
+  'UnmapNotify',
+]);
+
 /** One of the windows that lie on the desktop, with its frame. */
 export interface WindowLayer {
   readonly id: number;
@@ -174,6 +185,7 @@ export class WindowLayers {
     if (event.name === 'PropertyNotify' && event.atom === this.#x11.atom(wallpaperProperty)) {
       this.#wallpaper = undefined;
     }
+    if (!changesOfWindows.has(event.name ?? '')) return;
     // Here `wid` is the parent, which was listened to, and `wid1` the window that has changed.
     const isPlaced = event.name === 'ConfigureNotify';
     const layer = this.#layers.get(isPlaced ? Number(event.wid1) : event.wid);
