@@ -263,6 +263,25 @@ test('a recording is offered by the next start until the editor has got it', asy
     expect(await later.request('get-rescued-recordings')).toEqual([]);
 });
 
+test('the pointer’s way is kept until it is stored, however early a recording is opened', async () => {
+  const { shell, page, send, folder, names } = open();
+  await send('recording-5.webm', recorded, 700);
+  await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', end);
+  const path = join(folder, 'recording-5.webm');
+  const samples = [{ timeMs: 3, cx: 0.5, cy: 0.5 }];
+  await writeFile(`${path}.cursor.part`, JSON.stringify(samples));
+  const ask = () => page.request('get-cursor-telemetry', path);
+  // The disk has no room for it.
+  await mkdir(`${path}.cursor.json`);
+  await ask();
+  shell.app.becomeReady();
+  expect(await page.request('get-rescued-recordings')).toEqual([path]);
+  await rm(`${path}.cursor.json`, { recursive: true });
+  expect(await ask()).toEqual({ success: true, samples });
+  expect(await ask()).toEqual({ success: true, samples });
+  expect(await names()).toEqual(['recording-5.webm', 'recording-5.webm.cursor.json']);
+});
+
 test('the files of a recording stay together when another folder is chosen meanwhile', async () => {
   const { context, page, send, folder } = open();
   await send('recording-5.webm', recorded.subarray(0, 1000), 700);

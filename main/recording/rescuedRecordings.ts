@@ -11,8 +11,7 @@ import {
   unfinishedSuffix,
 } from '../ground/recordingFiles';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
-import { readCursorJournal, removeCursorJournal } from './cursor/cursorJournal';
-import { readCursorTelemetry, writeCursorSamples } from './cursor/cursorSamples';
+import { removeCursorJournal, restoreTelemetry } from './cursor/cursorJournal';
 import type { UnfinishedRecordings } from './unfinishedRecordings';
 
 /** Recordings that were cut short, or whose user was never shown them. */
@@ -27,14 +26,6 @@ export interface RescuedRecordings {
   forget(path: string): Promise<void>;
 }
 
-/** A recording without telemetry gets what its journal holds. */
-async function restoreTelemetry(path: string) {
-  const stored = await readCursorTelemetry(path).catch(() => []);
-  if (stored.length > 0) return;
-  const samples = await readCursorJournal(path);
-  if (samples.length > 0) await writeCursorSamples(path, samples);
-}
-
 /** The recordings of a folder whose journals are still there; none when it can't be read. */
 async function findJournals(folder: string): Promise<string[]> {
   const names = await readdir(folder).catch(() => []);
@@ -44,6 +35,8 @@ async function findJournals(folder: string): Promise<string[]> {
     .filter(isOwnRecording)
     .map((name) => join(folder, name));
 }
+
+const report = (error: unknown) => console.error('A recording could not be rescued:', error);
 
 export function createRescuedRecordings(
   recordingsFolder: Pick<RecordingsFolder, 'listKnownDirectories'>,
@@ -71,15 +64,14 @@ export function createRescuedRecordings(
         await checkWebcam(path);
         continue;
       }
-      const hasJournal = await exists(path + cursorJournalSuffix);
       // The program that recorded it has just finished it.
-      if (journals.has(path) && !hasJournal) continue;
+      if (journals.has(path) && !(await exists(path + cursorJournalSuffix))) continue;
       if (!(await exists(path))) {
         // One that is still unfinished may be recorded on another computer right now.
         if (!(await exists(path + unfinishedSuffix))) await removeCursorJournal(path);
       } else if (await canBePlayed(path)) {
-        if (hasJournal) await restoreTelemetry(path);
         rescued.add(path);
+        await restoreTelemetry(path).catch(report);
       }
     }
   }
@@ -90,7 +82,6 @@ export function createRescuedRecordings(
       rescued.add(path);
     },
     findLeftovers(after) {
-      const report = (error: unknown) => console.error('No recording could be rescued:', error);
       // The start itself reports why it has failed.
       search = after.then(
         () => findLeftovers().catch(report),

@@ -13,8 +13,10 @@ export function useRescuedRecordings(): void {
       for (const path of (await findBridge().getRescuedRecordings?.()) ?? []) {
         const isWanted = await ask(t('recording.rescued', { path }), t('recording.openRescued'));
         const bridge = getBridge();
-        await bridge.forgetRescuedRecording(path);
-        if (!isWanted) continue;
+        if (!isWanted) {
+          await bridge.forgetRescuedRecording(path);
+          continue;
+        }
         await bridge.setCurrentVideoPath(path);
         await bridge.switchToEditor();
         // The remaining recordings are offered at the next start.

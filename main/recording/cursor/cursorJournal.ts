@@ -1,8 +1,14 @@
 import { type FileHandle, open, readFile } from 'node:fs/promises';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { deleteFile } from '../../ground/deleteFile';
+import { exists } from '../../ground/localPaths';
 import { cursorJournalSuffix } from '../../ground/recordingFiles';
-import { findUsableSamples, maxCursorSamples } from './cursorSamples';
+import {
+  findUsableSamples,
+  maxCursorSamples,
+  readCursorTelemetry,
+  writeCursorTelemetry,
+} from './cursorSamples';
 import { thinOutMoves } from './thinOutMoves';
 
 const writePeriodMs = 1000;
@@ -63,9 +69,17 @@ function parseLine(line: string): unknown[] {
   }
 }
 
-export async function readCursorJournal(videoPath: string): Promise<CursorTelemetrySample[]> {
+async function readCursorJournal(videoPath: string): Promise<CursorTelemetrySample[]> {
   const text = await readFile(videoPath + cursorJournalSuffix, 'utf8');
   return thinOutMoves(findUsableSamples(text.split('\n').flatMap(parseLine)), maxCursorSamples);
+}
+
+/** A recording without telemetry gets what its journal holds. Throws while the disk has no room for it. */
+export async function restoreTelemetry(videoPath: string): Promise<CursorTelemetrySample[]> {
+  if (!(await exists(videoPath + cursorJournalSuffix))) return [];
+  const stored = await readCursorTelemetry(videoPath).catch(() => []);
+  if (stored.length > 0) return stored;
+  return writeCursorTelemetry(videoPath, await readCursorJournal(videoPath));
 }
 
 /** A recording is no worse for a journal that its folder doesn't let go. */

@@ -7,7 +7,12 @@ import type {
 import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../../shell';
 import type { PendingCursorTelemetry } from '../finalizeRecording';
 import type { WindowBoundsTracking } from '../windowBoundsTracking';
-import { type CursorJournal, openCursorJournal, removeCursorJournal } from './cursorJournal';
+import {
+  type CursorJournal,
+  openCursorJournal,
+  removeCursorJournal,
+  restoreTelemetry,
+} from './cursorJournal';
 import { maxCursorSamples, writeCursorSamples } from './cursorSamples';
 import { cursorTypeOf } from './cursorTypeOf';
 import { findCapturedArea, isInside, measurePointer } from './measurePointer';
@@ -33,7 +38,7 @@ export interface CursorTelemetry extends PendingCursorTelemetry {
   /** Both take the time at which the recorder itself was told. */
   pauseCursorClock(epochMs: number): void;
   resumeCursorClock(epochMs: number): void;
-  /** The samples that a full disk had no room for; tries to store them again. */
+  /** The samples that a full disk had no room for, also in an earlier run; tries to store them again. */
   rescueUnsavedSamples(videoPath: string): Promise<CursorTelemetrySample[]>;
 }
 
@@ -264,7 +269,7 @@ export function createCursorTelemetry(
     flushCursorTelemetry,
     async rescueUnsavedSamples(videoPath) {
       const samples = pending;
-      if (videoPath !== pendingVideo) return [];
+      if (videoPath !== pendingVideo) return restoreTelemetry(videoPath);
       await flushCursorTelemetry(videoPath).catch(() => {});
       return samples;
     },

@@ -44,13 +44,13 @@ export function registerCursorTelemetryIpc(
     const video = findVideo(path);
     if (video === null) return { success: true, samples: [] };
     const load = async () => {
-      const samples = await readCursorTelemetry(video);
-      return samples.length > 0 ? samples : telemetry.rescueUnsavedSamples(video);
+      const stored = await readCursorTelemetry(video);
+      const samples = stored.length > 0 ? stored : await telemetry.rescueUnsavedSamples(video);
+      // The editor asks as soon as it has the recording. Until then, it is offered.
+      await rescued.forget(video);
+      return samples;
     };
-    const reply = await answer(load, 'Failed to load cursor telemetry');
-    // The editor asks as soon as it has the recording. Until then, it is offered.
-    await rescued.forget(video);
-    return reply;
+    return answer(load, 'Failed to load cursor telemetry');
   });
   ipc.handle('set-cursor-telemetry', async (_, path, samples) => {
     const video = findVideo(path);
