@@ -33,6 +33,7 @@ openForFile(
     await dialogs?.remove();
     await rm(folder, { recursive: true, force: true });
   },
+  { isStory: true },
 );
 
 const button = (name: string | RegExp) => editor.getByRole('button', { name, exact: true });
@@ -155,7 +156,8 @@ test('the list of projects stays under a question, and goes with a press on a cl
     await editor.locator('[data-modal]').first().waitFor({ state: 'detached' });
     await list.locator('button:focus').waitFor();
   }
-  await editor.locator('[data-variant=clip]').click();
+  // The playhead may lie over the middle.
+  await editor.locator('[data-variant=clip]').click({ position: { x: 40, y: 10 } });
   await list.waitFor({ state: 'detached' });
 });
 
@@ -207,7 +209,9 @@ test('all that is typed into a new annotation stays there, whatever else goes on
   for (const _ of ['press', 'repeat', 'repeat']) await editor.keyboard.down('a');
   await editor.keyboard.up('a');
   const typed = () => editor.getByRole('textbox', { name: 'Text Content' }).inputValue();
-  await editor.keyboard.type('a big', { delay: 120 });
+  await editor.keyboard.type('a ', { delay: 120 });
+  // At once, since the browser begins a new step for undoing when a notice goes.
+  await editor.keyboard.type('big');
   await editor.keyboard.press('Control+z');
   expect(await typed()).toBe('a ');
   await editor.keyboard.type('zoo', { delay: 120 });

@@ -17,6 +17,7 @@ openForFile(
     await program.stop();
     await dialogs.remove();
   },
+  { isStory: true },
 );
 
 const findWindow = (title: string) => () => desktopWindows().find((shown) => shown.title === title);
