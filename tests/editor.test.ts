@@ -203,12 +203,28 @@ test('the edit is saved under a name, renamed and opened again', async () => {
 });
 
 test('all that is typed into a new annotation stays there, whatever else goes on', async () => {
+  const typed = () => editor.getByRole('textbox', { name: 'Text Content' }).inputValue();
+  await button('Crop Video').click();
+  await editor.getByRole('dialog').waitFor();
+  await editor.keyboard.press('Escape');
+  // The dialog is still closing, and had the focus.
+  await editor.keyboard.type('aHello lake');
+  await editor.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await typed()).toBe('Hello lake');
+  await editor.keyboard.press('Escape');
+  await editor.keyboard.press('Delete');
+
   await editor.keyboard.press('Space');
   await button('Pause').waitFor();
+  // On a busy machine the film plays on before the key is heard.
+  const busy = editor.evaluate(() => {
+    const endMs = performance.now() + 1500;
+    while (performance.now() < endMs);
+  });
   // Held for longer than a moment, the key that adds the annotation would also write into it.
   for (const _ of ['press', 'repeat', 'repeat']) await editor.keyboard.down('a');
   await editor.keyboard.up('a');
-  const typed = () => editor.getByRole('textbox', { name: 'Text Content' }).inputValue();
+  await busy;
   await editor.keyboard.type('a ', { delay: 120 });
   // At once, since the browser begins a new step for undoing when a notice goes.
   await editor.keyboard.type('big');

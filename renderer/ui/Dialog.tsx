@@ -2,7 +2,7 @@ import { XIcon } from '@phosphor-icons/react';
 import { Dialog as Primitive } from 'radix-ui';
 import type { CSSProperties, ReactNode } from 'react';
 import { classNames } from './classNames';
-import { stayOpenForNotices } from './floating';
+import { leaveFocusToOthers, stayOpenForNotices } from './floating';
 
 const widths = { sm: 'w-[380px]', md: 'w-[520px]', lg: 'w-[760px]', xl: 'w-[1040px]' };
 
@@ -58,8 +58,9 @@ export function DialogFrame({
               first.focus();
             }}
             onCloseAutoFocus={(event) => {
+              leaveFocusToOthers(event);
+              if (!event.defaultPrevented) returnFocus(event.currentTarget as HTMLElement);
               event.preventDefault();
-              returnFocus(event.currentTarget as HTMLElement);
             }}
             onInteractOutside={stayOpenForNotices}
             {...(!hasDescription && { 'aria-describedby': undefined })}

@@ -1,8 +1,8 @@
 import { CheckIcon } from '@phosphor-icons/react';
 import { DropdownMenu as Primitive } from 'radix-ui';
-import { type ReactElement, type ReactNode, useRef } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { classNames } from './classNames';
-import { floatingCard, menuRow } from './floating';
+import { floatingCard, leaveFocusToOthers, menuRow } from './floating';
 import { Keys } from './Keys';
 
 interface DropdownMenuProps {
@@ -14,8 +14,6 @@ interface DropdownMenuProps {
   onOpenChange?(open: boolean): void;
   side?: 'top' | 'right' | 'bottom' | 'left';
   align?: 'start' | 'center' | 'end';
-  /** Where the focus goes after a choice; to the trigger without it, or when it answers null. */
-  findNextFocus?(): HTMLElement | null;
   className?: string;
 }
 
@@ -26,10 +24,8 @@ export function DropdownMenu({
   onOpenChange,
   side = 'bottom',
   align = 'start',
-  findNextFocus,
   className,
 }: DropdownMenuProps) {
-  const hasChosen = useRef(false);
   return (
     // Not modal: the page behind it would be hidden from screen readers, but not from the keys.
     <Primitive.Root open={open} onOpenChange={onOpenChange} modal={false}>
@@ -40,17 +36,7 @@ export function DropdownMenu({
           align={align}
           sideOffset={6}
           collisionPadding={8}
-          // A key that chooses an item clicks it, too.
-          onClick={() => {
-            hasChosen.current = true;
-          }}
-          onCloseAutoFocus={(event) => {
-            const next = hasChosen.current ? findNextFocus?.() : null;
-            hasChosen.current = false;
-            if (!next) return;
-            event.preventDefault();
-            next.focus();
-          }}
+          onCloseAutoFocus={leaveFocusToOthers}
           className={classNames(floatingCard, 'min-w-44 p-1', className)}
         >
           {children}

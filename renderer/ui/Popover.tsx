@@ -1,7 +1,7 @@
 import { Popover as Primitive } from 'radix-ui';
 import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from './classNames';
-import { floatingCard, stayOpenForNotices } from './floating';
+import { floatingCard, leaveFocusToOthers, stayOpenForNotices } from './floating';
 
 interface PopoverProps {
   /** One button that takes a ref and the usual attributes. */
@@ -38,6 +38,7 @@ export function Popover({
           align={align}
           sideOffset={8}
           collisionPadding={10}
+          onCloseAutoFocus={leaveFocusToOthers}
           onInteractOutside={stayOpenForNotices}
           className={classNames(floatingCard, 'p-3', className)}
         >

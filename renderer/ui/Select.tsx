@@ -2,7 +2,7 @@ import { CaretUpDownIcon, CheckIcon } from '@phosphor-icons/react';
 import { Select as Primitive } from 'radix-ui';
 import { Fragment, type ReactNode } from 'react';
 import { classNames } from './classNames';
-import { floatingCard, menuRow } from './floating';
+import { floatingCard, leaveFocusToOthers, menuRow } from './floating';
 
 interface SelectOption<Value extends string> {
   value: Value;
@@ -62,6 +62,7 @@ export function Select<Value extends string>({
           position="popper"
           sideOffset={6}
           collisionPadding={8}
+          onCloseAutoFocus={leaveFocusToOthers}
           className={classNames(
             floatingCard,
             'max-h-[min(360px,var(--radix-select-content-available-height))] min-w-[var(--radix-select-trigger-width)] p-1',

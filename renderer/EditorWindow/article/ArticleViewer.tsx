@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import type { InstructionArticle } from '../../../bridge/records/cloudDocuments';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
+import { leaveFocusToOthers } from '../../ui/floating';
 import { IconButton } from '../../ui/IconButton';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { ArticleView } from './ArticleView';
@@ -44,6 +45,7 @@ export function ArticleViewer({
           <Primitive.Content
             data-modal=""
             aria-describedby={undefined}
+            onCloseAutoFocus={leaveFocusToOthers}
             className="flex h-[calc(0.92*var(--window-height))] w-[calc(0.96*var(--window-width))] max-w-6xl flex-col overflow-hidden rounded-dialog bg-panel shadow-dialog outline-none data-[state=closed]:animate-pop-out data-[state=open]:animate-pop-in"
           >
             <header className="flex shrink-0 items-center gap-2 border-b border-line py-3 pr-3 pl-5">

@@ -16,7 +16,7 @@ interface SeekOptions {
 }
 
 export function createPlaybackCommands(
-  { parts }: Pick<EditorStores, 'parts'>,
+  { parts, ui }: Pick<EditorStores, 'parts' | 'ui'>,
   projection: TimelineProjection,
   audio: Pick<SourceAudioPreview, 'pauseSourceAudioPreview'>,
 ) {
@@ -55,7 +55,15 @@ export function createPlaybackCommands(
 
   return {
     startPlayback,
-    pausePlayback,
+    /** Pauses at the playhead: what is told to pause plays on for a moment, on a busy machine for seconds. */
+    pauseAtPlayhead() {
+      const preview = getPreview();
+      const { playedPlace } = projection;
+      const isAtRest = preview?.video?.paused && !ui.getState().isPlaying;
+      if (isAtRest || !playedPlace) return;
+      pausePlayback();
+      preview?.seek(playedPlace);
+    },
     togglePlayPause() {
       const video = getPreview()?.video;
       if (!video) return;

@@ -50,7 +50,6 @@ function EditingTools() {
     <div className="flex items-center gap-1">
       <DropdownMenu
         side="top"
-        findNextFocus={() => parts.annotationTextRef.current}
         trigger={
           <Button variant="ghost" icon={<StackPlusIcon size={18} />}>
             {t('editor.toolbar.addLayer')}

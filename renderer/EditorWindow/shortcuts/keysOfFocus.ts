@@ -27,14 +27,16 @@ const ALL: readonly KeyKind[] = ['history', ...TYPED];
  * in a field.
  */
 const KEPT: readonly { by: string; keys: readonly KeyKind[]; afterTab?: readonly KeyKind[] }[] = [
+  // What is closing has the focus for a moment longer, and no use for keys.
+  { by: ':is([role=dialog], [role=menu], [role=listbox])[data-state=closed]', keys: ['tab'] },
   // Beside the page lies the application's menu.
   { by: '[data-modal], :root > div', keys: ALL },
   // A field that has got the focus by itself: until something is typed there, undoing is meant for the edit.
   { by: '[data-awaits-text]:not([data-typed])', keys: TYPED },
   { by: TEXT_FIELDS, keys: ALL },
   { by: '[data-timeline]', keys: [] },
-  // A letter chooses an entry there. What is closing has the focus for a moment longer, and no use for keys.
-  { by: ':is([role=dialog], [role=menu], [role=listbox]):not([data-state=closed])', keys: TYPED },
+  // A letter chooses an entry there.
+  { by: '[role=dialog], [role=menu], [role=listbox]', keys: TYPED },
   { by: '[role=slider], [type=range]', keys: ['tab', 'arrow'], afterTab: ['selection'] },
   // A closed list is set by typing the start of an entry.
   { by: '[role=combobox]', keys: ['tab'], afterTab: ['letter', 'press', 'arrow', 'selection'] },

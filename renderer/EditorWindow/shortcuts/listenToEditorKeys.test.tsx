@@ -35,7 +35,9 @@ function Page() {
         <div role="slider" aria-label="playhead" aria-valuenow={1} tabIndex={0} />
       </section>
       <div role="dialog" aria-label="panel" tabIndex={-1} />
-      <div role="dialog" aria-label="closing" data-state="closed" tabIndex={-1} />
+      <div role="dialog" data-modal="" data-state="closed">
+        <input aria-label="closing" />
+      </div>
       <TextField aria-label="field" value="" onChange={ignore} />
       <TextArea aria-label="new text" data-awaits-text="" value="" onChange={ignore} />
       <Popover open trigger={<button type="button">opened</button>}>
@@ -83,7 +85,7 @@ field       ---- ---- ---   ---- ---- ---
 new text    #--- ---- ---   #--- ---- ---
 in popover  #--- ---- ---   #--- ---- ---
 panel       #--- ---- ---   #--- ---- ---
-closing     #### #### ---   ###- ---- ---
+closing     #### #### ---   #### #### ---
 entry       #--- ---- ---   #--- ---- ---
 in dialog   ---- ---- ---   ---- ---- ---
 menu bar    ---- ---- ---   ---- ---- ---`;

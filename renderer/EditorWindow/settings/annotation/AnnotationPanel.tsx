@@ -48,7 +48,7 @@ export function AnnotationPanel({ annotation }: AnnotationControlsProps) {
       className="flex h-full flex-col"
       // Typing pauses the film. If the film played on, the annotation would leave the screen, this
       // panel would close, and the next letters would act as shortcuts.
-      onFocus={({ target }) => isTextField(target) && playback.pausePlayback()}
+      onFocus={({ target }) => isTextField(target) && playback.pauseAtPlayhead()}
     >
       <ScrollArea className="grow">
         <SettingsSection title={say('settings')} badge={say('active')}>
