@@ -54,13 +54,16 @@ export class PeakCollector {
   }
 }
 
-/** A few loud moments must not flatten the rest, so nearly the loudest counts as full. */
+/**
+ * A few loud moments must not flatten the rest, so nearly the loudest counts as full. Silence doesn't
+ * count: most of a sound may be silent, or not be read yet.
+ */
 const REFERENCE_SHARE = 0.995;
 /** The faint noise that codecs make of silence has to look like silence. */
 const INAUDIBLE = 0.001;
 
 export function normalizePeaks(peaks: Float32Array<ArrayBuffer>): Float32Array<ArrayBuffer> {
-  const sorted = peaks.toSorted();
-  const reference = sorted[Math.floor(REFERENCE_SHARE * sorted.length)] || sorted.at(-1) || 0;
+  const heard = peaks.filter((peak) => peak > 0).sort();
+  const reference = heard[Math.floor(REFERENCE_SHARE * heard.length)] ?? 0;
   return peaks.map((peak) => Math.min(1, peak / Math.max(reference, INAUDIBLE)));
 }

@@ -49,6 +49,8 @@ test('a few spikes don’t flatten the rest', () => {
   expect([normalized[0], normalized[992], normalized[999]]).toEqual([0.5, 1, 1]);
   const spike = Float32Array.from({ length: 1000 }, (_, i) => (i === 5 ? 0.25 : 0));
   expect(normalizePeaks(spike)[5]).toBe(1);
+  const lateWords = Float32Array.from({ length: 1000 }, (_, i) => Math.max(0, i - 980));
+  expect(normalizePeaks(lateWords)[990]).toBeCloseTo(10 / 19);
   expect(normalizePeaks(new Float32Array(3))).toEqual(new Float32Array(3));
   expect(normalizePeaks(new Float32Array(3).fill(0.00003))[0]).toBeLessThan(0.05);
 });
