@@ -1,10 +1,11 @@
 import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
+import { hasNewSelection } from '../document/timelineStore';
 import type { EditingController } from '../editing/editingController';
 
 /**
- * When a seek takes longer than this, or the annotation was changed or undone meanwhile, the user has moved on,
- * and it isn't selected.
+ * When a seek takes longer than this, or the annotation was changed or undone meanwhile, or something else was
+ * selected, the user has moved on, and it isn't selected.
  */
 const PATIENCE_MS = 1000;
 
@@ -33,10 +34,13 @@ export function createAnnotationSelector(
       return;
     }
     const askedAt = performance.now();
+    const before = timeline.getState();
     stopWaiting = ui.subscribe(() => {
+      const now = timeline.getState();
       const isMeant =
         performance.now() - askedAt <= PATIENCE_MS &&
-        timeline.getState().annotationRegions.includes(annotation);
+        now.annotationRegions.includes(annotation) &&
+        !hasNewSelection(now, before);
       if (isMeant && !isShown()) return;
       stopWaiting();
       if (isMeant) handleSelectAnnotation(id);

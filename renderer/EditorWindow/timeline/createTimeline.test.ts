@@ -135,6 +135,15 @@ test('what is undone while the playhead is on its way can be redone', async () =
   expect(stores.timeline.getState().annotationRegions).toMatchObject([{ startMs: 1000 }]);
 });
 
+test('what is selected while the playhead is on its way to an annotation stays selected', () => {
+  const { stores, timeline } = open({ annotationRegions: [note] });
+  stores.ui.setState({ currentTime: 5 });
+  timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
+  timeline.selection.selectBlock({ variant: 'clip', id: 'clip-1' });
+  stores.ui.setState({ currentTime: 0.001 });
+  expect(timeline.selection.findSelected()?.id).toBe('clip-1');
+});
+
 test('zooms that a faster clip makes very short don’t run into each other', () => {
   const zoomRegions = [
     { ...zoom, endMs: 2150 },
