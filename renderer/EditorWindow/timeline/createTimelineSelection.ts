@@ -42,7 +42,8 @@ export interface TimelineSelection extends StoreApi<TimelineSelectionState> {
 }
 
 const QUESTION_MS = 6000;
-const QUESTION_TOAST_ID = 'delete-clip';
+/** Each clip has its own: a question that is taken back goes a moment later, and would take the next along. */
+const questionToastId = (clipId: string) => `delete-${clipId}`;
 
 export function createTimelineSelection({
   stores: { timeline },
@@ -86,8 +87,8 @@ export function createTimelineSelection({
   /** Otherwise its button would delete a clip that isn't selected any more. */
   const withdrawQuestion = () => {
     if (!asked) return;
+    notify.dismiss?.(questionToastId(asked.id));
     asked = null;
-    notify.dismiss?.(QUESTION_TOAST_ID);
   };
 
   /**
@@ -102,7 +103,7 @@ export function createTimelineSelection({
     }
     asked = { id, untilMs: Date.now() + QUESTION_MS };
     notify.info(say('timeline.clip.deleteQuestion'), {
-      id: QUESTION_TOAST_ID,
+      id: questionToastId(id),
       duration: QUESTION_MS,
       description: say('timeline.clip.deleteHint'),
       action: { label: say('settings.clip.delete'), onClick: () => deleteClip(id) },

@@ -1,0 +1,30 @@
+// @vitest-environment jsdom
+import { setTimeout } from 'node:timers/promises';
+import { createRoot } from 'react-dom/client';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { Toaster, toast } from '../../ui/toasts';
+import { createTestDocument } from '../document/testing';
+import { createEditingController } from '../editing/editingController';
+import { createTimeline } from './createTimeline';
+
+test('a question about the next clip stays when that about the last one is taken back', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  onTestFinished(() => root.unmount());
+  root.render(<Toaster label="Notifications" closeLabel="Close" />);
+  const { stores, controller } = createTestDocument();
+  const editing = createEditingController({ stores, projectController: controller, notify: toast });
+  const { makeOwnChange } = controller;
+  const { selection } = createTimeline({ stores, editing, makeOwnChange, notify: toast });
+  onTestFinished(selection.connect());
+  const ask = (id: string) => {
+    stores.timeline.setState({ selectedClipId: id });
+    selection.deleteSelected();
+  };
+  const countShown = () =>
+    document.querySelectorAll('[data-sonner-toast][data-removed=false]').length;
+  ask('clip-1');
+  await vi.waitFor(() => expect(countShown()).toBe(1));
+  ask('clip-2');
+  await setTimeout(100);
+  expect(countShown()).toBe(1);
+});
