@@ -78,11 +78,12 @@ import type {
   NativeRecordingResumeResult,
   NativeRecordingStartResult,
   NativeRecordingStopOptions,
-  RecordedPart,
+  RecordingEnd,
   RecordingInterruption,
   RecordingSession,
   RecordingStateChange,
   StoredRecordingResult,
+  WebcamTiming,
 } from './records/recording';
 import type {
   ActiveCountdownReply,
@@ -259,10 +260,14 @@ export const channels = {
   'start-ffmpeg-recording': request<[source: CaptureSource], IpcResult>(),
   /** No page calls it. */
   'stop-ffmpeg-recording': request<[], StoredRecordingResult>(),
-  'store-recorded-video': request<
-    [data: Uint8Array, fileName: string, part?: RecordedPart],
+  /** Takes a whole recording. No page calls it. */
+  'store-recorded-video': request<[data: Uint8Array, fileName: string], StoredRecordingResult>(),
+  /** Takes a recording while it is made, each part after the one before. */
+  'append-recorded-video': request<
+    [data: Uint8Array, fileName: string, webcam?: WebcamTiming],
     StoredRecordingResult
   >(),
+  'end-recorded-video': request<[fileName: string, end: RecordingEnd], StoredRecordingResult>(),
   /** Starts x264 for what a page records. It ends with the page. */
   'take-encoder-open': request<[options: TakeEncoderOptions], IpcResult<{ encoderId: string }>>(),
   /**

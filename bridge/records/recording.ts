@@ -95,14 +95,12 @@ export type NativeRecordingStartResult =
 /** `hasMoved` when its folder was gone, and it had to be saved anew. */
 export type StoredRecordingResult = IpcResult<{ path: string; hasMoved?: boolean }>;
 
-/**
- * Tells that a recording comes in parts while it is made, each after the one before. Without this
- * the data is all of it.
- */
-export type RecordedPart =
-  /** `timeOffsetMs` is how much later than the take a webcam's picture begins, once that is known. */
-  | ({ state: 'recording' } & Pick<RecordingSession, 'timeOffsetMs' | 'webcamGaps'>)
-  /** The last one; pauses don't count. */
+/** `timeOffsetMs` is how much later than the take a webcam's picture begins, once that is known. */
+export type WebcamTiming = Pick<RecordingSession, 'timeOffsetMs' | 'webcamGaps'>;
+
+/** What becomes of a recording that came in parts. */
+export type RecordingEnd =
+  /** Pauses don't count. */
   | { state: 'finished'; durationMs: number }
   /** Goes with its page, unless it is finished all the same. */
   | { state: 'thrownAway' }

@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RecordedPart } from '../../bridge/records/recording';
+import type { RecordingEnd } from '../../bridge/records/recording';
 import { registerIpcHandlers } from '../app/registerIpcHandlers';
 import { readRecordingSessionSidecar } from '../projects/recordingSession';
 import { readWindowTitle } from '../projects/windowTitle';
@@ -51,9 +51,7 @@ function open() {
     async send(name: string, data: Uint8Array, partLength: number) {
       for (let at = 0; at < data.length; at += partLength) {
         const part = data.subarray(at, at + partLength);
-        const reply = await page.request('store-recorded-video', part, name, {
-          state: 'recording',
-        });
+        const reply = await page.request('append-recorded-video', part, name);
         expect(reply.success).toBe(true);
       }
     },
@@ -95,7 +93,7 @@ test.each([7, 700, 10_000])(
     const name = 'recording-5.webm';
     await send(name, recorded, partLength);
     expect(await names()).toContain(`${name}.part`);
-    const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+    const reply = await page.request('end-recorded-video', name, end);
     expect(reply).toMatchObject({ success: true, path: join(folder, name) });
     expect(reply.message).toMatch(/\(\d+ bytes, 1\.43s\)/);
     expect(await names()).not.toContain(`${name}.part`);
@@ -112,8 +110,7 @@ test.each([
   await send('recording-5.webm', recorded, 700);
   now.mockReturnValue(20_500);
   const end = { state: 'finished', durationMs } as const;
-  const nothing = new Uint8Array();
-  const reply = await page.request('store-recorded-video', nothing, 'recording-5.webm', end);
+  const reply = await page.request('end-recorded-video', 'recording-5.webm', end);
   expect(reply.message).toMatch(message);
 });
 
@@ -132,7 +129,7 @@ test('a recording of a window keeps what the window was called', async () => {
   await vi.waitFor(async () => expect(await readWindowTitle(path)).toBe('Postcards'));
 });
 
-test.each<[string, RecordedPart['state'][]]>([
+test.each<[string, ('recording' | RecordingEnd['state'])[]]>([
   ['cancelled', ['recording', 'cancelled']],
   ['thrown away before its window closes', ['recording', 'thrownAway']],
   ['thrown away while its first part is on its way', ['thrownAway', 'recording']],
@@ -141,13 +138,17 @@ test.each<[string, RecordedPart['state'][]]>([
   const { context, shell, page, send, names } = recorder;
   shell.app.becomeReady();
   chooseWindow(recorder);
-  const store = (name: string, part: RecordedPart) =>
-    page.request('store-recorded-video', new Uint8Array(9), name, part);
   await page.request('set-recording-state', true);
   for (const state of states) {
-    if (state === 'recording') await send('recording-5.webm', recorded, 700);
-    else await store('recording-5.webm', { state } as RecordedPart);
-    await store('recording-5-webcam.mp4', { state, timeOffsetMs: 40 } as RecordedPart);
+    if (state === 'recording') {
+      await send('recording-5.webm', recorded, 700);
+      const webcam = [new Uint8Array(9), 'recording-5-webcam.mp4', { timeOffsetMs: 40 }] as const;
+      await page.request('append-recorded-video', ...webcam);
+      continue;
+    }
+    for (const name of ['recording-5.webm', 'recording-5-webcam.mp4']) {
+      await page.request('end-recorded-video', name, { state } as RecordingEnd);
+    }
   }
   await page.request('set-recording-state', false);
   page.window.destroy();
@@ -161,10 +162,10 @@ test('a recording that was thrown away is whole when it is finished all the same
   await page.request('set-recording-state', true);
   await send(name, recorded.subarray(0, 1000), 700);
   await page.request('set-recording-state', false);
-  await page.request('store-recorded-video', new Uint8Array(), name, { state: 'thrownAway' });
+  await page.request('end-recorded-video', name, { state: 'thrownAway' });
   await send(name, recorded.subarray(1000), 700);
   const path = join(folder, name);
-  const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+  const reply = await page.request('end-recorded-video', name, end);
   expect(reply).toMatchObject({ success: true, path });
   expect(await readVideo(path)).toEqual(keyframes);
   expect((await page.request('get-cursor-telemetry', path)).samples).not.toEqual([]);
@@ -191,7 +192,7 @@ test('a recording is also kept when its window closes while the first part is be
   const { context, shell, page, folder } = open();
   shell.app.becomeReady();
   const name = 'recording-5.webm';
-  const stored = page.request('store-recorded-video', recorded, name, { state: 'recording' });
+  const stored = page.request('append-recorded-video', recorded, name);
   page.window.destroy();
   await stored;
   expect(await context.page().request('get-rescued-recordings')).toEqual([join(folder, name)]);
@@ -216,7 +217,7 @@ test.each([
   await lose(folder);
   await send(name, recorded.subarray(1000), 700);
   const path = join(folder, name);
-  const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+  const reply = await page.request('end-recorded-video', name, end);
   expect(reply).toMatchObject({ success: true, path, hasMoved: true });
   expect(await readVideo(path)).toEqual(keyframes);
 });
@@ -226,7 +227,7 @@ test('nothing is left of a recording that is thrown away after its folder was re
   await send('recording-5.webm', recorded, 700);
   await rename(folder, `${folder}-old`);
   const part = { state: 'thrownAway' } as const;
-  await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', part);
+  await page.request('end-recorded-video', 'recording-5.webm', part);
   page.window.destroy();
   const left = () => stat(join(`${folder}-old`, 'recording-5.webm.part'));
   await vi.waitFor(async () => expect((await left()).size).toBe(0));
@@ -239,7 +240,7 @@ test('a recording whose folder refuses its last change is saved elsewhere, and o
   // No file can take the place of a folder.
   await mkdir(join(folder, name));
   const path = join(shell.app.getFolder('downloads'), name);
-  const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+  const reply = await page.request('end-recorded-video', name, end);
   expect(reply).toMatchObject({ success: true, path, hasMoved: true });
   expect(await readVideo(path)).toEqual(keyframes);
   expect((await stat(join(folder, `${name}.part`))).size).toBe(0);
@@ -248,7 +249,7 @@ test('a recording whose folder refuses its last change is saved elsewhere, and o
 test('a recording is offered by the next start until the editor has got it', async () => {
   const { page, send, folder } = open();
   await send('recording-5.webm', recorded, 700);
-  await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', end);
+  await page.request('end-recorded-video', 'recording-5.webm', end);
   const startNext = async () => {
     const next = open();
     await next.context.recordingsFolder.saveRecordingsDirectorySetting(folder);
@@ -266,7 +267,7 @@ test('a recording is offered by the next start until the editor has got it', asy
 test('the pointer’s way is kept until it is stored, however early a recording is opened', async () => {
   const { shell, page, send, folder, names } = open();
   await send('recording-5.webm', recorded, 700);
-  await page.request('store-recorded-video', new Uint8Array(), 'recording-5.webm', end);
+  await page.request('end-recorded-video', 'recording-5.webm', end);
   const path = join(folder, 'recording-5.webm');
   const samples = [{ timeMs: 3, cx: 0.5, cy: 0.5 }];
   await writeFile(`${path}.cursor.part`, JSON.stringify(samples));
@@ -290,7 +291,7 @@ test('the files of a recording stay together when another folder is chosen meanw
   await send('recording-5.webm', recorded.subarray(1000), 700);
   await send('recording-5-webcam.webm', recorded, 700);
   for (const name of ['recording-5.webm', 'recording-5-webcam.webm']) {
-    const reply = await page.request('store-recorded-video', new Uint8Array(), name, end);
+    const reply = await page.request('end-recorded-video', name, end);
     expect(reply).toMatchObject({ success: true, path: join(folder, name) });
   }
 });
@@ -298,14 +299,14 @@ test('the files of a recording stay together when another folder is chosen meanw
 test('what a killed program was recording is finished and offered at the next start', async () => {
   const first = open();
   await first.send('recording-4.webm', recorded, 700);
-  await first.page.request('store-recorded-video', new Uint8Array(), 'recording-4.webm', end);
+  await first.page.request('end-recorded-video', 'recording-4.webm', end);
   await first.send('recording-5.webm', recorded, 700);
   const webcam = 'recording-5-webcam.webm';
-  const part = { state: 'recording', timeOffsetMs: 40.3 } as const;
-  await first.page.request('store-recorded-video', recorded, webcam, part);
+  const part = { timeOffsetMs: 40.3 } as const;
+  await first.page.request('append-recorded-video', recorded, webcam, part);
   const webcamGaps = [{ startMs: 500, endMs: null }];
   const unplugged = { ...part, webcamGaps };
-  await first.page.request('store-recorded-video', new Uint8Array(), webcam, unplugged);
+  await first.page.request('append-recorded-video', new Uint8Array(), webcam, unplugged);
   const left = await readFile(join(first.folder, 'recording-5.webm.part'));
   const next = open();
   await mkdir(next.folder, { recursive: true });
@@ -403,12 +404,7 @@ test('a start spoils nothing: neither a complete recording, nor a running or a b
   expect(await readFile(join(folder, 'recording-7.webm'), 'utf8')).toBe('x'.repeat(2000));
 
   await running.send('recording-5.webm', recorded.subarray(1000), 700);
-  const reply = await running.page.request(
-    'store-recorded-video',
-    new Uint8Array(),
-    'recording-5.webm',
-    end,
-  );
+  const reply = await running.page.request('end-recorded-video', 'recording-5.webm', end);
   expect(await readVideo(reply.path!)).toEqual(keyframes);
 });
 
@@ -432,8 +428,8 @@ test('a page can only write recordings, and hears why one is refused', async () 
   expect(empty.error).toContain('is empty');
 
   await fillDisk(0);
-  await page.request('store-recorded-video', recorded, 'recording-7.webm', { state: 'recording' });
-  const refused = page.request('store-recorded-video', new Uint8Array(), 'recording-7.webm', end);
+  await page.request('append-recorded-video', recorded, 'recording-7.webm');
+  const refused = page.request('end-recorded-video', 'recording-7.webm', end);
   expect((await refused).error).toContain('ENOSPC');
 });
 
@@ -451,11 +447,12 @@ test.each([
   const taken = name.endsWith('.mp4') ? film.lastIndexOf('moof') - 4 : 1000;
   await send(name, film.subarray(0, taken), taken);
   await fillDisk((await stat(`${path}.part`)).size + room);
-  const store = (data: Uint8Array, part: RecordedPart) =>
-    page.request('store-recorded-video', data, name, part);
-  const refused = await store(film.subarray(taken), { state: 'recording' });
+  const refused = await page.request('append-recorded-video', film.subarray(taken), name);
   expect(refused.error).toContain('ENOSPC');
-  expect(await store(new Uint8Array(), end)).toMatchObject({ success: true, path });
+  expect(await page.request('end-recorded-video', name, end)).toMatchObject({
+    success: true,
+    path,
+  });
   const look = ['-v', 'warning', '-i', path, '-f', 'null', '-'];
   expect(spawnSync('ffmpeg', look, { encoding: 'utf8' })).toMatchObject({
     status: 0,

@@ -1,6 +1,10 @@
 import { appendFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { RecordedPart, StoredRecordingResult } from '../../bridge/records/recording';
+import type {
+  RecordingEnd,
+  StoredRecordingResult,
+  WebcamTiming,
+} from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
 import {
@@ -17,12 +21,22 @@ import { createUnfinishedRecordings } from './unfinishedRecordings';
 import { createWebcamTimes } from './webcamTimes';
 
 export interface RecordingStore {
-  /** Takes a recording in parts while it is made, or all at once. */
   storeRecording(
     sender: ShellWindow,
     data: Uint8Array,
     fileName: string,
-    part?: RecordedPart,
+  ): Promise<StoredRecordingResult>;
+  /** Takes a recording in parts while it is made. */
+  appendRecording(
+    sender: ShellWindow,
+    data: Uint8Array,
+    fileName: string,
+    webcam?: WebcamTiming,
+  ): Promise<StoredRecordingResult>;
+  endRecording(
+    sender: ShellWindow,
+    fileName: string,
+    end: RecordingEnd,
   ): Promise<StoredRecordingResult>;
   /** Keeps beside a take what is known of it while it is made. */
   takeStarted(path: string): void;
@@ -31,6 +45,10 @@ export interface RecordingStore {
   /** Keeps a recording whose window has gone, and offers it to the user later. */
   rescueRecording(path: string): Promise<void>;
   readonly rescued: RescuedRecordings;
+}
+
+function requireBytes(data: unknown) {
+  if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
 }
 
 export function createRecordingStore(
@@ -101,21 +119,28 @@ export function createRecordingStore(
     takeStarted,
     takeDiscarded,
     rescueRecording,
-    async storeRecording(sender, data, fileName, part) {
+    async storeRecording(_, data, fileName) {
       const path = await choosePath(fileName);
-      if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
-      if (part && part.state !== 'finished') {
-        if (part.state === 'cancelled') await unfinished.discard(path);
-        if (part.state === 'thrownAway') await unfinished.throwAway(sender, path);
-        if (part.state === 'recording') {
-          await unfinished.append(sender, path, data);
-          if (part.timeOffsetMs !== undefined) await webcamTimes.keep(path, part);
-        }
-        return { success: true, path };
+      requireBytes(data);
+      await writeFile(path, data);
+      return finalizer.finalizeStoredRecording(path);
+    },
+    async appendRecording(sender, data, fileName, webcam) {
+      const path = await choosePath(fileName);
+      requireBytes(data);
+      await unfinished.append(sender, path, data);
+      if (webcam?.timeOffsetMs !== undefined) await webcamTimes.keep(path, webcam);
+      return { success: true, path };
+    },
+    async endRecording(sender, fileName, end) {
+      const path = await choosePath(fileName);
+      if (end.state === 'finished') {
+        const place = await unfinished.finish(path, end.durationMs);
+        return { ...(await finalizer.finalizeStoredRecording(place.path)), ...place };
       }
-      if (!part) await writeFile(path, data);
-      const place = part ? await unfinished.finish(path, part.durationMs) : { path };
-      return { ...(await finalizer.finalizeStoredRecording(place.path)), ...place };
+      if (end.state === 'cancelled') await unfinished.discard(path);
+      if (end.state === 'thrownAway') await unfinished.throwAway(sender, path);
+      return { success: true, path };
     },
   };
 }

@@ -44,13 +44,10 @@ export function registerRecordingIpc(
   ipc.handle('set-recording-state', (sender, isRecording, startedAt) =>
     setRecordingState(sender, isRecording === true, startedAt),
   );
-  ipc.handle(
-    'store-recorded-video',
-    answerErrors(store.storeRecording, {
-      message: 'Failed to store video',
-      log: 'Failed to store video:',
-    }),
-  );
+  const failure = { message: 'Failed to store video', log: 'Failed to store video:' } as const;
+  ipc.handle('store-recorded-video', answerErrors(store.storeRecording, failure));
+  ipc.handle('append-recorded-video', answerErrors(store.appendRecording, failure));
+  ipc.handle('end-recorded-video', answerErrors(store.endRecording, failure));
   ipc.handle('get-recorded-video-path', () => finalizer.findNewestRecording());
   ipc.handle('get-video-audio-fallback-paths', async (_, videoPath) => {
     if (!videoPath) return { success: true, paths: [], startDelayMsByPath: {} };

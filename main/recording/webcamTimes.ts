@@ -1,4 +1,4 @@
-import type { RecordingSession } from '../../bridge/records/recording';
+import type { WebcamTiming } from '../../bridge/records/recording';
 import { withoutExtension } from '../ground/recordingFiles';
 import { writeRecordingSessionSidecar } from '../projects/recordingSession';
 
@@ -6,10 +6,7 @@ import { writeRecordingSessionSidecar } from '../projects/recordingSession';
 interface WebcamTimes {
   takeStarted(path: string): void;
   /** Does nothing while the take has no file yet. */
-  keep(
-    webcamPath: string,
-    times: Pick<RecordingSession, 'timeOffsetMs' | 'webcamGaps'>,
-  ): Promise<void>;
+  keep(webcamPath: string, times: WebcamTiming): Promise<void>;
   /** The take is not kept. Settles once nothing is written beside it. */
   discard(path: string): Promise<void>;
 }

@@ -20,7 +20,7 @@ function checkOptions({ width, height, bitrate, file }: TakeEncoderOptions) {
 export function registerTakeEncoderIpc(
   { ipc, shell }: Pick<MainContext, 'ipc' | 'shell'>,
   { resolveFfmpegPath }: Pick<FfmpegPrograms, 'resolveFfmpegPath'>,
-  { storeRecording }: Pick<RecordingStore, 'storeRecording'>,
+  { appendRecording }: Pick<RecordingStore, 'appendRecording'>,
 ): void {
   const takes = new Map<string, Take>();
   const belongings = createPageBelongings();
@@ -31,7 +31,7 @@ export function registerTakeEncoderIpc(
     const frames = await shell.app.openPageFile(options.file);
     if (!frames) throw new Error('The files of pages can’t be read');
     return Take.open(ffmpegPath, frames, options, (fileName, data) =>
-      storeRecording(sender, data, fileName, { state: 'recording' }),
+      appendRecording(sender, data, fileName),
     ).catch(async (error) => {
       await frames.close();
       throw error;

@@ -1,13 +1,10 @@
 import { getBridge } from '../../../bridge/page';
-import type { RecordedPart } from '../../../bridge/records/recording';
+import type { WebcamTiming } from '../../../bridge/records/recording';
 import type { FileRecorder } from './createStreamRecorder';
 import { recordingExtensionForMime } from './recorderFormats';
 
 /** A long recording has to be kept in pieces, and little is lost when the program dies. */
 const PART_MS = 250;
-
-/** Describes a part of a recording that goes on. */
-type DescribePart = () => Omit<RecordedPart & { state: 'recording' }, 'state'>;
 
 /** The browser's own recorder, whose pieces are sent to the file. */
 export class BrowserRecorder implements FileRecorder {
@@ -23,7 +20,7 @@ export class BrowserRecorder implements FileRecorder {
 
   constructor(
     private readonly recorder: MediaRecorder,
-    private readonly describePart: DescribePart = () => ({}),
+    private readonly describeWebcam: () => WebcamTiming = () => ({}),
   ) {
     this.extension = recordingExtensionForMime(recorder.mimeType);
     this.failed = new Promise((resolve) => {
@@ -79,8 +76,11 @@ export class BrowserRecorder implements FileRecorder {
     if (this.hasFailed) return;
     this.hasData = true;
     const bytes = new Uint8Array(await data.arrayBuffer());
-    const part = { state: 'recording', ...this.describePart() } as const;
-    const reply = await getBridge().storeRecordedVideo(bytes, this.fileName, part);
+    const reply = await getBridge().appendRecordedVideo(
+      bytes,
+      this.fileName,
+      this.describeWebcam(),
+    );
     if (!reply.success) throw new Error(reply.error ?? reply.message);
   }
 }

@@ -1,5 +1,5 @@
 import { getBridge } from '../../../bridge/page';
-import type { RecordedPart, StoredRecordingResult } from '../../../bridge/records/recording';
+import type { RecordingEnd, StoredRecordingResult } from '../../../bridge/records/recording';
 import { errorToText } from './errorToText';
 
 /** Puts a stream into a file of the recordings folder while it is recorded. */
@@ -60,9 +60,6 @@ export function createStreamRecorder(
   /** Set once nothing more is recorded; answers whether there is anything. */
   let ending: Promise<boolean> | null = null;
 
-  const store = (part: RecordedPart) =>
-    getBridge().storeRecordedVideo(new Uint8Array(), fileName, part);
-
   function tellEnd(reason?: string) {
     if (state !== 'ended') onEnded(reason);
   }
@@ -73,6 +70,8 @@ export function createStreamRecorder(
   picture?.addEventListener('ended', () => tellEnd());
   // It may have ended while the sound was being opened.
   if (picture?.readyState === 'ended') tellEnd();
+
+  const endFile = (end: RecordingEnd) => getBridge().endRecordedVideo(fileName, end);
 
   async function end(durationMs: number, isWanted = true): Promise<boolean> {
     const isStarted = state !== 'waiting';
@@ -105,10 +104,10 @@ export function createStreamRecorder(
     },
     async stop(durationMs) {
       ending ??= end(durationMs);
-      return (await ending) ? store({ state: 'finished', durationMs }) : null;
+      return (await ending) ? endFile({ state: 'finished', durationMs }) : null;
     },
     throwAway(durationMs) {
-      store({ state: 'thrownAway' }).catch(() => {});
+      endFile({ state: 'thrownAway' }).catch(() => {});
       ending = end(durationMs);
       // `stop` tells of the failure.
       ending.catch(() => {});
@@ -116,7 +115,7 @@ export function createStreamRecorder(
     cancel() {
       const discard = async () => {
         await (ending ?? end(0, false)).catch(() => {});
-        if (fileName) await store({ state: 'cancelled' });
+        if (fileName) await endFile({ state: 'cancelled' });
       };
       discard().catch((error) => console.error('A cancelled recording was left behind:', error));
     },
