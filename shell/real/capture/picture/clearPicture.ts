@@ -100,13 +100,6 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   const hides = ({ depth, opacity, place }: WindowLayer, spot: Rect) =>
     contains(place, spot) && !(compositor.render && (depth === 32 || opacity < 1));
 
-  /** The windows that are seen in a spot, of some that lie upon each other, the lowest first. */
-  function findSeen(windows: WindowLayer[], spot: Rect): WindowLayer[] {
-    const lowest = windows.findLastIndex((layer) => hides(layer, spot));
-    const upper = windows.slice(Math.max(0, lowest));
-    return upper.filter(({ place }) => !isEmpty(intersect(place, spot)));
-  }
-
   /** `spot` is a place on the screen, the canvas begins at `corner` of it. */
   function drawWindow(
     target: Canvas,
@@ -115,7 +108,9 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     layer: WindowLayer,
     opacity = layer.opacity,
   ) {
-    const { x, y, width, height } = intersect(layer.place, spot);
+    const part = intersect(layer.place, spot);
+    if (isEmpty(part)) return;
+    const { x, y, width, height } = part;
     const source = [x - layer.place.x + layer.corner.x, y - layer.place.y + layer.corner.y];
     const places = [...source, 0, 0, x - corner.x, y - corner.y, width, height];
     const [operator, share] = compositor.render ? [paint.over, opacity] : [paint.replace, 1];
@@ -132,8 +127,8 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     screen: Cutout,
     windows: WindowLayer[],
   ) {
-    const seen = findSeen(windows, spot);
-    if (!seen[0] || !hides(seen[0], spot)) {
+    const ground = windows.findLastIndex((layer) => hides(layer, spot));
+    if (ground < 0) {
       const wallpaper = await layers.wallpaper();
       const [x, y] = [spot.x - corner.x, spot.y - corner.y];
       if (wallpaper === null) {
@@ -143,7 +138,9 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
         render.Composite(paint.replace, wallpaper, 0, target.picture, ...places);
       }
     }
-    for (const layer of seen) drawWindow(target, spot, corner, layer);
+    for (const layer of windows.slice(Math.max(0, ground))) {
+      drawWindow(target, spot, corner, layer);
+    }
   }
 
   /** Parts of a window that nothing covers. */
@@ -202,10 +199,10 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
       const target = prepareCanvas(area, place);
       x11.tell('CopyArea', drawable, target.drawable, pen, x, y, 0, 0, width, height);
       if (compositor.render) {
+        // The lowest first, also of those that are hidden: they shine through once another one is dimmed.
+        const beneath = shown.filter((layer) => !isEmpty(intersect(layer.place, spot)));
         // The screen may just have become smaller.
-        const measure = (layer: WindowLayer) =>
-          measureOpacity(layer, spot, picture).catch(() => {});
-        for (const layer of findSeen(shown, spot)) await measure(layer);
+        for (const layer of beneath) await measureOpacity(layer, spot, picture).catch(() => {});
       }
       await draw(target, spot, area, picture, shown);
       // The server has then also reported everything that happened before the copy.

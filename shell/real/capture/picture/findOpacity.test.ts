@@ -10,6 +10,16 @@ const [white, grey, black] = [255, 128, 0].map((level) => [level, level, level])
 
 test.each([
   ['dimmed', [[176, 81, 208]], [[200, 80, 250]], [[80, 85, 40]], 0.8],
+  [
+    'dimmed above one that is dimmed, too',
+    [
+      [250, 250, 250],
+      [46, 46, 46],
+    ],
+    [white, black],
+    [white, white],
+    0.82,
+  ],
   ['as it is', [[200, 80, 250]], [[200, 80, 250]], [[80, 85, 40]], 1],
   ['as what lies below it', [grey], [grey], [grey], null],
   ['changing', [[250, 80, 40]], [[200, 80, 250]], [[80, 85, 40]], null],

@@ -1,5 +1,5 @@
-/** How far a pixel may be from the mix: each picture is rounded. */
-const tolerance = 3;
+/** How far a pixel may be from the mix: a window that is all hidden is drawn as if nobody dimmed it. */
+const tolerance = 6;
 
 /** How far two colours have to be apart, for their mix to tell how much it has of each. */
 const leastDifference = 10;
