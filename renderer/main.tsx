@@ -4,9 +4,11 @@ import { createRoot } from 'react-dom/client';
 import { AppRoot } from './AppRoot';
 import { I18nProvider, loadInitialLanguage } from './locales/i18n';
 import { keepFocus } from './ui/keepFocus';
+import { leaveKeysToInputMethod } from './ui/leaveKeysToInputMethod';
 import { undoByWords } from './ui/undoByWords';
 
 keepFocus();
+leaveKeysToInputMethod();
 undoByWords();
 const language = await loadInitialLanguage();
 createRoot(document.getElementById('root')!).render(

@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { CloudAccountProvider } from '../../account/CloudAccountProvider';
 import { I18nProvider } from '../../locales/i18n';
+import { leaveKeysToInputMethod } from '../../ui/leaveKeysToInputMethod';
 import { TooltipProvider } from '../../ui/Tooltip';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
 import type { TimelineControls } from '../document/windowParts';
@@ -152,6 +153,18 @@ test('Escape takes back what was changed in a caption, but no first words', asyn
   expect(timeline.getState().autoCaptions).toMatchObject([{ text: 'Hello there' }]);
   await typeInto('textarea', 'Hello', 'Escape');
   expect(timeline.getState().autoCaptions).toMatchObject([{ text: 'Hello there' }]);
+});
+
+test('a key that chooses among the proposals of an input method doesn’t leave the field', async () => {
+  leaveKeysToInputMethod();
+  await act(async () => editor.editing.captionCommands.handleCaptionAdded({ start: 0, end: 1500 }));
+  const hasUsed = (init: KeyboardEventInit) =>
+    !document
+      .querySelector('textarea')!
+      .dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }));
+  const keys = ['Enter', 'Escape'];
+  expect(keys.map((key) => hasUsed({ key, isComposing: true }))).toEqual([false, false]);
+  await act(async () => expect(hasUsed({ key: 'Escape' })).toBe(true));
 });
 
 test('the times of a caption are the ruler’s, and keys lead from them to the timeline', async () => {
