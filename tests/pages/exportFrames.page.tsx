@@ -79,6 +79,7 @@ export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }
             onTimeUpdate={() => {}}
             onPlayStateChange={() => {}}
             onError={console.error}
+            onBreak={() => {}}
             onUnplayable={console.error}
             onWarning={console.warn}
             onSelectZoom={() => {}}

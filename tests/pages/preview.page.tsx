@@ -79,6 +79,7 @@ function show({ source, edit, clips = [], cursor }: PreviewOptions, onReady: () 
           }}
           onPlayStateChange={() => {}}
           onError={note}
+          onBreak={() => {}}
           onUnplayable={note}
           onWarning={note}
           onSelectZoom={() => {}}

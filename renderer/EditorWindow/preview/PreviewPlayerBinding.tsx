@@ -1,3 +1,4 @@
+import { say } from '../../locales/say';
 import { toast } from '../../ui/toasts';
 import {
   useAppearanceState,
@@ -67,6 +68,13 @@ export function PreviewPlayerBinding() {
       onTimeUpdate={(currentTime, playedStretch) => ui.setState({ currentTime, playedStretch })}
       onPlayStateChange={ui.getState().setIsPlaying}
       onError={project.getState().setError}
+      // The edit of what the file holds goes on. A media element that has failed plays nothing any more.
+      onBreak={() => {
+        const message = say('editor.messages.incompleteVideo');
+        toast.warning(message, { id: message });
+        ui.setState({ currentTime: 0, playedStretch: null, isPlaying: false });
+        ui.getState().remountPreview();
+      }}
       onUnplayable={async (message) => {
         const explanation = await explainUnplayableVideo(project.getState().videoSourcePath ?? '');
         if (project.getState().videoPath === videoPath) {

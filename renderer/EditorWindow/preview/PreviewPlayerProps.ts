@@ -39,6 +39,8 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   onPlayStateChange(isPlaying: boolean): void;
   /** The recording can't be shown. */
   onError(message: string): void;
+  /** The recording's file holds no more than what has been played. */
+  onBreak(): void;
   /** The file has no picture that the browser can show. */
   onUnplayable(message: string): void;
   /** Something beside the recording can't be shown. */

@@ -49,6 +49,7 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
   const getStartTime = useEffectEvent(props.getStartTime);
   const onDurationChange = useEffectEvent(props.onDurationChange);
   const onError = useEffectEvent(props.onError);
+  const onBreak = useEffectEvent(props.onBreak);
   const onUnplayable = useEffectEvent(props.onUnplayable);
   const onReadyChange = useEffectEvent(props.onPreviewReadyChange);
   const onWarning = useEffectEvent(props.onWarning);
@@ -56,7 +57,7 @@ function useRecording({ cells, view, videoRef }: Preview, props: PreviewPlayerPr
 
   useEffect(() => {
     const video = videoRef.current!;
-    const callbacks = { getStartTime, onDurationChange, onError, onWarning, onUnplayable };
+    const callbacks = { getStartTime, onDurationChange, onError, onBreak, onUnplayable };
     return watchPreviewVideo({ video, cells, view, ...callbacks });
   }, [cells, view, videoRef]);
 
@@ -109,6 +110,7 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
       createOther() {
         const other = duplicateVideo(first);
         listen(other);
+        other.addEventListener('error', () => first.dispatchEvent(new Event('error')));
         sound.add(other);
         return other;
       },

@@ -20,7 +20,7 @@ test.each([
   const ignore = () => {};
   watchPreviewVideo({
     ...{ video, cells, view: createPreviewView(), getStartTime: () => 4 },
-    ...{ onDurationChange: ignore, onError: ignore, onWarning: ignore, onUnplayable: ignore },
+    ...{ onDurationChange: ignore, onError: ignore, onBreak: ignore, onUnplayable: ignore },
   });
   video.dispatchEvent(new Event('loadedmetadata'));
 
@@ -28,30 +28,33 @@ test.each([
   expect(video.paused).toBe(!isAskedFor);
 });
 
-test('an edit outlives the end of a file that breaks off, and begins anew', async () => {
+test('a file that breaks off is told by the element that is seen, and one that can’t be played as such', () => {
   vi.stubGlobal('MediaError', { MEDIA_ERR_DECODE: 3 });
-  const element = {
-    ...{ duration: 10, videoWidth: 640, currentTime: 0, error: { code: 3 } },
-    pause() {},
-    load: vi.fn(),
+  const create = (state: object) =>
+    Object.assign(new EventTarget(), state) as unknown as HTMLVideoElement;
+  const [whole, broken, unplayable] = [
+    { currentTime: 4, error: null },
+    { currentTime: 4, error: { code: 3 } },
+    { currentTime: 0, error: { code: 3 } },
+  ].map(create) as [HTMLVideoElement, HTMLVideoElement, HTMLVideoElement];
+  const tell = (video: HTMLVideoElement, seen: HTMLVideoElement | null) => {
+    const told: string[] = [];
+    const view = createPreviewView();
+    const stop = watchPreviewVideo({
+      ...{ video, cells: createPreviewCells(), view, getStartTime: () => 4 },
+      ...{ onDurationChange() {}, onUnplayable() {} },
+      onBreak: () => told.push('break'),
+      onError: () => told.push('error'),
+    });
+    view.setState({ video: seen });
+    video.dispatchEvent(new Event('error'));
+    stop();
+    return told;
   };
-  const video = Object.assign(new EventTarget(), element) as unknown as HTMLVideoElement;
-  const onWarning = vi.fn();
-  const onError = vi.fn();
-  watchPreviewVideo({
-    ...{ video, cells: createPreviewCells(), view: createPreviewView(), getStartTime: () => 4 },
-    ...{ onWarning, onError, onDurationChange() {}, onUnplayable() {} },
-  });
-  video.dispatchEvent(new Event('loadedmetadata'));
-  video.dispatchEvent(new Event('error'));
-  await vi.waitFor(() => expect(element.load).toHaveBeenCalledOnce());
-  video.dispatchEvent(new Event('loadedmetadata'));
-  expect(video.currentTime).toBe(0);
-  expect(onWarning).toHaveBeenCalledOnce();
-  expect(onError).not.toHaveBeenCalled();
-  // Nothing of it can be played.
-  video.dispatchEvent(new Event('error'));
-  expect(onError).toHaveBeenCalledOnce();
+  expect(tell(broken, null)).toEqual(['break']);
+  expect(tell(whole, broken)).toEqual(['break']);
+  expect(tell(broken, whole)).toEqual([]);
+  expect(tell(unplayable, null)).toEqual(['error']);
 });
 
 test.each([

@@ -12,7 +12,8 @@ interface PreviewVideoOptions {
   getStartTime(): number;
   onDurationChange(seconds: number): void;
   onError(message: string): void;
-  onWarning(message: string): void;
+  /** The file holds no more than what has been played. */
+  onBreak(): void;
   /** The file has no picture that the browser can show. */
   onUnplayable(message: string): void;
 }
@@ -26,7 +27,6 @@ const BEYOND_THE_END_SECONDS = 1e7;
  */
 export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
   const { video, cells, view } = options;
-  let { getStartTime } = options;
   let isParked = false;
 
   function park(): void {
@@ -39,7 +39,7 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
     options.onDurationChange(duration);
     if (isParked) return;
     isParked = true;
-    const time = clampMediaTime(getStartTime(), duration);
+    const time = clampMediaTime(options.getStartTime(), duration);
     cells.currentTimeRef.current = 1000 * time;
     view.setState({ currentTimeMs: 1000 * time });
     // The user may already have asked for it to play.
@@ -66,18 +66,13 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
     canplay: checkPicture,
     seeked: checkPicture,
     error() {
-      if (video.error?.code === MediaError.MEDIA_ERR_DECODE && video.currentTime > 0) {
-        // The file breaks off here. The edit of what it holds goes on, from the start.
-        options.onWarning(say('editor.messages.incompleteVideo'));
-        getStartTime = () => 0;
-        isParked = false;
-        // It has yet to tell that it is paused.
-        setTimeout(() => video.load());
-        return;
-      }
-      const isUnplayable = video.error?.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
+      const { error, currentTime } = view.getState().video ?? video;
+      // The other element has failed, which only waits for the film to get there.
+      if (!error) return;
+      if (error.code === MediaError.MEDIA_ERR_DECODE && currentTime > 0) return options.onBreak();
+      const isUnplayable = error.code === MediaError.MEDIA_ERR_SRC_NOT_SUPPORTED;
       const report = isUnplayable ? options.onUnplayable : options.onError;
-      report(say('editor.messages.videoNotLoaded', { reason: describeMediaError(video.error) }));
+      report(say('editor.messages.videoNotLoaded', { reason: describeMediaError(error) }));
     },
   };
   for (const [event, handler] of Object.entries(handlers)) video.addEventListener(event, handler);
@@ -91,8 +86,8 @@ export function watchPreviewVideo(options: PreviewVideoOptions): () => void {
   };
 }
 
-function describeMediaError(error: MediaError | null): string {
-  switch (error?.code) {
+function describeMediaError(error: MediaError): string {
+  switch (error.code) {
     case 2:
       return say('editor.messages.networkError');
     case 3:
@@ -100,7 +95,7 @@ function describeMediaError(error: MediaError | null): string {
     case 4:
       return say('editor.messages.unknownFormat');
     default:
-      return error?.message || `code ${error?.code ?? 'unknown'}`;
+      return error.message || `code ${error.code}`;
   }
 }
 
