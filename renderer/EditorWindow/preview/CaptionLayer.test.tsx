@@ -68,7 +68,13 @@ test('a text is typed on after a save, also when it has become too long to be se
     field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
   });
   await type(' it');
+  // As it asks for the name of a new project.
+  const dialog = document.body.appendChild(document.createElement('button'));
+  dialog.dataset.modal = '';
+  await act(async () => dialog.focus());
+  await act(async () => field.focus());
+  await type(' out');
   await act(async () => field.blur());
-  expect(text).toBe('You can zoom into whatever your viewers are to look at and cut it');
+  expect(text).toBe('You can zoom into whatever your viewers are to look at and cut it out');
   await act(async () => root.unmount());
 });

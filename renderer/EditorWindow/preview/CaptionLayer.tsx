@@ -1,4 +1,11 @@
-import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type Ref,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
 import { useI18n } from '../../locales/i18n';
@@ -103,13 +110,13 @@ export function CaptionLayer({
     isEndedRef.current = false;
     setEdit({ ...edit, draft, written: normalizeCaptionText(draft) || edit.written });
   };
-  const commit = (field: HTMLTextAreaElement) => {
+  const commit = ({ target: field, relatedTarget: next }: FocusEvent<HTMLTextAreaElement>) => {
     if (isEndedRef.current || !edit) return;
     end();
     const draft = field.value;
     if (isChanged({ ...edit, draft })) onEdit?.(editTarget, draft, edit.cues);
-    // Only the window has lost the focus.
-    if (document.activeElement === field) goOn(draft);
+    // Only the window has lost the focus, or a dialog has it, such as that for the name of a new project.
+    if (document.activeElement === field || next?.closest('[data-modal]')) goOn(draft);
   };
   const { opacity, translateY, scale } = box.layout;
   const drawn = edit ? surface : exportSize;
@@ -216,8 +223,14 @@ interface CaptionFieldProps {
   onTyped?(isTyped: boolean): void;
   onChange(draft: string): void;
   onFocus(draft: string): void;
-  onCommit(field: HTMLTextAreaElement): void;
+  onCommit(event: FocusEvent<HTMLTextAreaElement>): void;
   onCancel(): void;
+}
+
+/** The user has just pressed the caption in order to type there. */
+function typeAtEnd(field: HTMLTextAreaElement | null): void {
+  field?.focus();
+  field?.setSelectionRange(field.value.length, field.value.length);
 }
 
 function CaptionField({
@@ -242,12 +255,7 @@ function CaptionField({
   };
   return (
     <textarea
-      // The user has just pressed the caption in order to type here.
-      ref={(field) => {
-        if (!field || document.activeElement === field) return;
-        field.focus();
-        field.setSelectionRange(field.value.length, field.value.length);
-      }}
+      ref={typeAtEnd}
       aria-label={t('settings.captions.editCurrent')}
       value={draft}
       rows={1}
@@ -263,7 +271,7 @@ function CaptionField({
       }}
       onChange={(event) => onChange(event.target.value)}
       onFocus={(event) => onFocus(event.target.value)}
-      onBlur={(event) => onCommit(event.target)}
+      onBlur={onCommit}
       onKeyDown={press}
     />
   );
