@@ -294,7 +294,7 @@ export const channels = {
   'check-recordings-folder': request<[], IpcResult<{ path: string }>>(),
   /** The paths of recordings that were cut short, newest first. */
   'get-rescued-recordings': request<[], string[]>(),
-  /** To be called once the user has been told of the recording. */
+  /** For one that the user has been told of and doesn't open. */
   'forget-rescued-recording': request<[path: string], void>(),
   /** `startedAt` is when the first picture came, by the page's clock. */
   'set-recording-state': request<[recording: boolean, startedAt?: number], void>(),

@@ -79,7 +79,7 @@ function show({ source, edit, clips = [], cursor }: PreviewOptions, onReady: () 
           }}
           onPlayStateChange={() => {}}
           onError={note}
-          onBreak={() => {}}
+          onBreak={() => note('break')}
           onUnplayable={note}
           onWarning={note}
           onSelectZoom={() => {}}

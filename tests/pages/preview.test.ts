@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, stat, truncate } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -63,6 +63,17 @@ test('playback goes on behind a cut that ends between two frames, and ends where
   const end = await preview.call.playTo(100);
   expect(end).toMatchObject({ reportedTime: 4, isStopped: true });
   expect(Math.abs(end.position - 4)).toBeLessThan(0.03);
+});
+
+test('a file that breaks off is noticed behind a cut, too, where another element plays', async () => {
+  const path = join(folder, 'broken.mp4');
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=640x360:r=30:d=6', '-pix_fmt', 'yuv420p'];
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-movflags', '+faststart', path]);
+  await truncate(path, Math.round((await stat(path)).size / 2));
+  const clips = [clip(0, 500, 0), clip(500, 5000, 1500)];
+  await preview.call.openPreview({ source: preview.mediaUrl(path), clips });
+  await preview.call.playTo(100);
+  await soon(() => preview.call.readMessages()).toContain('break');
 });
 
 test('the cursor atlas holds every shape beside the others, with the place where it points', async () => {
