@@ -38,8 +38,10 @@ const FIGURES = {
   clip: { name: 'Dragging a clip, ms', most: 8 },
   wheel: { name: 'Zooming with the wheel, ms' },
   memory: { name: 'Memory, MB', most: 1200 },
-  twoCores: { name: 'Scrubbing on 2 cores, fps', least: 50 },
-  twoCoresPictures: { name: '… pictures of the recording', least: 15 },
+  slow: { name: 'On 2 slow cores, fps', least: 10 },
+  slowPictures: { name: '… pictures of the recording', least: 10 },
+  slowLater: { name: 'With the waveform, fps', least: 20 },
+  slowLaterPictures: { name: '… pictures of the recording', least: 10 },
 } satisfies Record<string, Figure>;
 
 interface Figure {
@@ -52,7 +54,7 @@ interface Figure {
 }
 
 type Measurement = Record<keyof typeof FIGURES, number>;
-type TwoCores = Pick<Measurement, 'twoCores' | 'twoCoresPictures'>;
+type Slow = Pick<Measurement, 'slow' | 'slowPictures' | 'slowLater' | 'slowLaterPictures'>;
 
 /** Settles once both are there, with the milliseconds after the page began to load. */
 const whenOpened = `new Promise((resolve) => {
@@ -222,7 +224,7 @@ async function waitForWaveform(editor: RemotePage) {
   }
 }
 
-async function measure(project: string): Promise<Omit<Measurement, keyof TwoCores>> {
+async function measure(project: string): Promise<Omit<Measurement, keyof Slow>> {
   const program = await Program.start();
   let memory = 0;
   const noteMemory = () => {
@@ -252,16 +254,21 @@ async function measure(project: string): Promise<Omit<Measurement, keyof TwoCore
 const runOnCores = (cores: string) =>
   execFileSync('taskset', ['--all-tasks', '--cpu-list', '--pid', cores, `${process.pid}`]);
 
-/** As on an old laptop. */
-async function measureOnTwoCores(project: string): Promise<TwoCores> {
+/** The browser holds the page up, so that each of its steps takes so many times as long. */
+const SLOWDOWN = 2.5;
+
+/** As on an old laptop: drags the playhead as soon as there is one, and once the waveform is complete. */
+async function measureSlowly(project: string): Promise<Slow> {
   runOnCores('0,1');
   const program = await Program.start();
   try {
     await openProject(program, project);
     const editor = await program.connect('editor');
+    await editor.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+    const [slow, slowPictures] = await countWhile(editor, () => scrub(editor));
     await waitForWaveform(editor);
-    const [twoCores, twoCoresPictures] = await countWhile(editor, () => scrub(editor));
-    return { twoCores, twoCoresPictures };
+    const [slowLater, slowLaterPictures] = await countWhile(editor, () => scrub(editor));
+    return { slow, slowPictures, slowLater, slowLaterPictures };
   } finally {
     await program.stop();
     runOnCores(`0-${cpus().length - 1}`);
@@ -316,7 +323,7 @@ try {
       [projects[0]!, short],
       [projects[1]!, long],
     ] as const) {
-      measurements.push({ ...(await measure(project)), ...(await measureOnTwoCores(project)) });
+      measurements.push({ ...(await measure(project)), ...(await measureSlowly(project)) });
     }
   }
   isGood = report(takeBest(short), takeBest(long));
