@@ -24,10 +24,7 @@ export class Scrubbing {
       this.isShowing = true;
       options.show(picture);
     });
-  }
-
-  /** The recording's file is opened while the element looks for the first place. */
-  prepare(): void {
+    // On a slow computer, this takes a second or two, which the first drag would have to wait.
     this.reader.prepare();
   }
 

@@ -53,7 +53,6 @@ function createPreview(film = filmOf([])) {
   const other = { seconds: -1, isReady: false };
   let clockMs = 0;
   const scrubbing = {
-    prepare: vi.fn(),
     look: vi.fn((_ms: number) => false),
     letElementSeek: vi.fn(),
     rest: vi.fn(),

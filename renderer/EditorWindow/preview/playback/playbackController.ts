@@ -107,7 +107,6 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     const { seeking, paused } = videos.current;
     const isSoon = now() - lastMoveMs < DRAGGING_MS;
     lastMoveMs = now();
-    if (paused && !isSoon) options.scrubbing.prepare();
     isDragging = paused && isSoon && options.scrubbing.look(1000 * seconds);
     if (isDragging) patienceTimer = setTimeout(moveOn, DRAGGING_MS);
     else if (seeking && paused) patienceTimer = setTimeout(moveOn, SEEK_PATIENCE_MS);
