@@ -285,5 +285,5 @@ export type EditorRegions = Pick<EditValues, (typeof UNDONE_FIELDS)[number] | 't
 /** The lists on the timeline. */
 export type RegionList = Exclude<(typeof UNDONE_FIELDS)[number], 'cutOffRegions'>;
 
-/** In which fields the regions of each list name files. */
+/** Nobody reads it: a new list doesn’t compile until `REGION_FILES` tells where its regions name files. */
 export const regionFileFields: Record<RegionList, object> = REGION_FILES;
