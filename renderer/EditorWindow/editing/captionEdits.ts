@@ -1,4 +1,4 @@
-import { type Film, spanOf } from '../../mediaTiming/film';
+import { type Film, findPlayedSpans, listPassages, spanOf } from '../../mediaTiming/film';
 import type { CaptionCue, CaptionWord, Span } from '../../project/types';
 import { groupWords } from '../../scene/captions/captionWords';
 import { findShownWords } from '../../scene/captions/filmCaptions';
@@ -21,9 +21,9 @@ export function sortCaptionCues(cues: readonly CaptionCue[]): CaptionCue[] {
   return [...cues].sort(bySpan);
 }
 
-/** As much of a span as other cues leave around one of its moments, or after it; null for nothing. */
+/** As much of a span as others leave around one of its moments, or after it; null for nothing. */
 export function findRoomForCue(
-  others: readonly CaptionCue[],
+  others: readonly Span[],
   span: Span,
   heldMs = span.startMs,
 ): Span | null {
@@ -83,7 +83,9 @@ export function retimeShownPart(
     startMs: isEndHeld ? to.startMs : cue.startMs + to.startMs - from.startMs,
     endMs: isStartHeld ? to.endMs : cue.endMs + to.endMs - from.endMs,
   };
-  const others = cues.filter((other) => other !== cue);
+  // Where clips are in another order, the rest may be shown elsewhere, and the block would go there.
+  const elsewhere = listPassages(film).filter((passage) => !findPlayedSpans(passage, to).length);
+  const others = [...cues.filter((other) => other !== cue), ...elsewhere.flat()];
   const room = findRoomForCue(others, span, isStartHeld || isEndHeld ? cue.startMs : middleMs);
   return room ? retimeCaptionCue(cues, cueId, room, film) : cues;
 }
