@@ -101,8 +101,10 @@ test('a caption without words goes once it isn’t selected, also after an undo'
   onTestFinished(editing.connect());
   const clip = { id: 'clip-1', startMs: 0, endMs: 9000, sourceStartMs: 0 };
   stores.timeline.setState(normalizeEditorState({ clipRegions: [clip] }));
-  const { handleCaptionAdded, handleCaptionTextEdit } = editing.captionCommands;
-  const { handleUndo, handleRedo } = controller.history;
+  const { handleCaptionAdded, handleCaptionTextEdit, handleSelectCaption } =
+    editing.captionCommands;
+  const { handleUndo, handleRedo, resetHistory } = controller.history;
+  resetHistory();
   const textsAfter = async (act: () => void) => {
     act();
     await setTimeout();
@@ -110,6 +112,9 @@ test('a caption without words goes once it isn’t selected, also after an undo'
   };
   const add = (start: number) => () => handleCaptionAdded({ start, end: start + 1500 });
   const write = () => handleCaptionTextEdit(stores.timeline.getState().selectedCaptionId!, 'Hello');
+  expect(await textsAfter(add(1000))).toEqual(['']);
+  expect(await textsAfter(() => handleSelectCaption(null))).toEqual([]);
+  expect(controller.history.state.getState().canUndo).toBe(false);
   expect(await textsAfter(add(1000))).toEqual(['']);
   expect(await textsAfter(add(3000))).toEqual(['']);
   expect(await textsAfter(write)).toEqual(['Hello']);

@@ -52,6 +52,10 @@ function readEntry(timeline: TimelineValues): EditorHistoryEntry {
   return { ...pickFields(timeline, HISTORY_FIELDS), ...dropLost(timeline, KINDS) };
 }
 
+/** A new caption has no words yet: an undo would leave an empty one, which goes by itself. */
+const isPassing = ({ autoCaptions }: EditorHistoryEntry) =>
+  autoCaptions.some(({ text }) => text === '');
+
 /** Watches the timeline store and records a step whenever an edit has settled. */
 export function createEditorHistory({
   timeline,
@@ -80,7 +84,7 @@ export function createEditorHistory({
     if (isInGesture) return;
     const live = readEntry(timeline.getState());
     if (!isDeepEqual(current, live)) {
-      past = [...past, current].slice(-MOST_STEPS);
+      if (!isPassing(current)) past = [...past, current].slice(-MOST_STEPS);
       future = [];
     }
     current = live;
@@ -126,7 +130,7 @@ export function createEditorHistory({
   const step = (from: EditorHistoryEntry[], to: EditorHistoryEntry[]) => {
     let entry = from.pop();
     if (!entry) return;
-    to.push(current);
+    if (!isPassing(current)) to.push(current);
     // The key would seem to do nothing if it only selected an annotation that isn't shown.
     const seen = deselectHidden(current);
     while (from.length > 0 && isDeepEqual(deselectHidden(entry), seen)) {
@@ -193,6 +197,9 @@ export function createEditorHistory({
       future = future.map((entry) => take(entry, UNDONE_FIELDS));
       // An undo also restores what was selected then. Here, only the present selection changes.
       current = take(current, HISTORY_FIELDS);
+      // What is taken back by it, such as a new caption that got no words, is no step any more.
+      if (isDeepEqual(past.at(-1), current)) past.pop();
+      announce();
     },
   };
 }
