@@ -30,7 +30,6 @@ const sides = {
   'the pages': [
     'bridge',
     'renderer/assertNever.ts',
-    'renderer/formatClock.ts',
     'renderer/appSettings.ts',
     'renderer/locales',
     'renderer/ui',

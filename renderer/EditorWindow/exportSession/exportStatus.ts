@@ -1,6 +1,6 @@
 import type { ExportProgress } from '../../export/progress/ExportProgress';
 import type { PipelineModel } from '../../export/types';
-import { formatClock } from '../../formatClock';
+import { formatClock } from '../../locales/formatClock';
 import type { MessageKeyUnder, Translate } from '../../locales/i18n';
 import { sayNumber } from '../../locales/say';
 import { clamp } from '../../project/clamp';

@@ -11,7 +11,7 @@ import {
   StackPlusIcon,
   TextTIcon,
 } from '@phosphor-icons/react';
-import { formatClock } from '../../formatClock';
+import { formatClock } from '../../locales/formatClock';
 import { useI18n } from '../../locales/i18n';
 import { type Film, getFilmDurationMs, timelineMsToOutputMs } from '../../mediaTiming/film';
 import { Button } from '../../ui/Button';

@@ -1,5 +1,5 @@
 import { type PointerEvent, useState } from 'react';
-import { formatClock } from '../../formatClock';
+import { formatClock } from '../../locales/formatClock';
 import { say } from '../../locales/say';
 import { classNames } from '../../ui/classNames';
 import type { TimelineKeyframe } from '../document/windowParts';

@@ -6,7 +6,7 @@ import {
   PlayIcon,
   XIcon,
 } from '@phosphor-icons/react';
-import { formatClock } from '../../formatClock';
+import { formatClock } from '../../locales/formatClock';
 import { useScopedTranslation } from '../../locales/i18n';
 import { HudButton, HudSeparator } from '../../ui/launchBar/HudButton';
 import { AfterRecordButton, RecordButton } from './RecordButton';

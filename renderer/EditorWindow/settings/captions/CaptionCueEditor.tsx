@@ -1,6 +1,6 @@
 import { ArrowsMergeIcon, ScissorsIcon, TrashIcon } from '@phosphor-icons/react';
 import { type FocusEvent, type KeyboardEvent, useRef, useState } from 'react';
-import { formatClock } from '../../../formatClock';
+import { formatClock } from '../../../locales/formatClock';
 import { useI18n } from '../../../locales/i18n';
 import { clamp } from '../../../project/clamp';
 import type { CaptionCue } from '../../../project/types';

@@ -1,4 +1,4 @@
-import { formatClock } from '../../../formatClock';
+import { formatClock } from '../../../locales/formatClock';
 import { say, sayNumber, sayTimes } from '../../../locales/say';
 import { getBaseName } from '../../../project/fileNames';
 import type { AnnotationRegion, AudioRegion, CaptionCue, ZoomDepth } from '../../../project/types';

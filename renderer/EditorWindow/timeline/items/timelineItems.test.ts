@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { english, loadLanguage } from '../../../locales/catalogs';
+import { speak } from '../../../locales/say';
 import { normalizeEditorState } from '../../../project/normalizeEditorState';
 import {
   annotationItemLabel,
@@ -6,6 +8,7 @@ import {
   captionItemLabel,
   formatSpanTime,
   formatSpeedBadge,
+  formatTimeRange,
   zoomDepthLabel,
 } from './blockTexts';
 import { createTimelineItemsReader } from './timelineItems';
@@ -27,6 +30,12 @@ test.each([
   [captionItemLabel({ text: `${'a'.repeat(23)}🎉🎉` }), `${'a'.repeat(23)}🎉...`],
 ])('a block tells %s', (text, expected) => {
   expect(text).toBe(expected);
+});
+
+test('all times have the decimal mark of the language', async () => {
+  onTestFinished(() => speak(english));
+  speak(await loadLanguage('de'));
+  expect(formatTimeRange({ start: 500, end: 600_000 })).toBe('0,5s – 10:00,0');
 });
 
 test('annotations tell their text, or what else they are', () => {

@@ -1,4 +1,4 @@
-import { formatClock } from '../../../formatClock';
+import { formatClock } from '../../../locales/formatClock';
 import type { VisibleRange } from './visibleRange';
 import { toPixels } from './visibleRange';
 
