@@ -149,8 +149,6 @@ test('the list of projects stays under a question, and goes with a press on a cl
     if (answer) {
       await button(answer).click();
       await button('Discard changes').waitFor({ state: 'detached' });
-      // The question gives the focus back only now, and the dialog with the name takes it again.
-      await sleep(200);
     }
     await editor.keyboard.press('Escape');
     await editor.locator('[data-modal]').first().waitFor({ state: 'detached' });
@@ -234,6 +232,14 @@ test('all that is typed into a new annotation stays there, whatever else goes on
   await editor.keyboard.press('Control+s');
   await editor.keyboard.type(' can cost', { delay: 120 });
   expect(await typed()).toBe('a zoo can cost');
+  await editor.keyboard.press('Control+Shift+s');
+  await editor.getByLabel('Project name').fill('Zoo');
+  await editor.keyboard.press('Enter');
+  await eventually('the text to go on', async () => {
+    // Until the copy is saved, this would add a zoom behind the dialog.
+    await editor.keyboard.type('z');
+    return (await typed()) === 'a zoo can costz';
+  });
   await editor.keyboard.press('Escape');
   await editor.keyboard.press('Delete');
 });

@@ -1,8 +1,8 @@
 import { XIcon } from '@phosphor-icons/react';
 import { Dialog as Primitive } from 'radix-ui';
-import type { CSSProperties, ReactNode } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
 import { classNames } from './classNames';
-import { leaveFocusToOthers, stayOpenForNotices } from './floating';
+import { stayOpenForNotices } from './floating';
 
 const widths = { sm: 'w-[380px]', md: 'w-[520px]', lg: 'w-[760px]', xl: 'w-[1040px]' };
 
@@ -21,8 +21,13 @@ interface DialogFrameProps {
 /** By the sheet of each dialog, what had the focus before it. */
 const openers = new WeakMap<Element, Element | null>();
 
-/** A dialog may outlive the one from which it was opened: then the focus goes to where that one had it from. */
+/**
+ * Whoever has gone on elsewhere keeps the focus. A dialog may outlive the one from which it was opened: then
+ * the focus goes to where that one had it from.
+ */
 function returnFocus(dialog: Element) {
+  const { activeElement, body } = document;
+  if (activeElement !== body && !dialog.contains(activeElement)) return;
   let opener = openers.get(dialog);
   while (opener && !opener.isConnected) {
     const lastDialog = opener.closest('[data-modal]');
@@ -41,11 +46,17 @@ export function DialogFrame({
   style,
   children,
 }: DialogFrameProps) {
+  const sheetRef = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // It is still seen for a moment, but the next key is meant for what had the focus before.
+    if (!open && sheetRef.current) returnFocus(sheetRef.current);
+  }, [open]);
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
         <Primitive.Overlay className="fixed inset-0 z-40 grid grid-cols-1 place-items-center overflow-y-auto bg-black/55 p-6 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in">
           <Primitive.Content
+            ref={sheetRef}
             data-modal=""
             // Radix returns the focus only to a trigger of its own. This dialog is opened from
             // anywhere, so the element that had the focus is remembered here.
@@ -58,9 +69,8 @@ export function DialogFrame({
               first.focus();
             }}
             onCloseAutoFocus={(event) => {
-              leaveFocusToOthers(event);
-              if (!event.defaultPrevented) returnFocus(event.currentTarget as HTMLElement);
               event.preventDefault();
+              returnFocus(event.currentTarget as HTMLElement);
             }}
             onInteractOutside={stayOpenForNotices}
             {...(!hasDescription && { 'aria-describedby': undefined })}

@@ -27,10 +27,10 @@ const ALL: readonly KeyKind[] = ['history', ...TYPED];
  * in a field.
  */
 const KEPT: readonly { by: string; keys: readonly KeyKind[]; afterTab?: readonly KeyKind[] }[] = [
+  // Nothing behind an open dialog changes, whatever has the focus. Beside the page lies the application's menu.
+  { by: ':root:has([data-modal][data-state=open]) *, :root > div', keys: ALL },
   // What is closing has the focus for a moment longer, and no use for keys.
   { by: ':is([role=dialog], [role=menu], [role=listbox])[data-state=closed]', keys: ['tab'] },
-  // Beside the page lies the application's menu.
-  { by: '[data-modal], :root > div', keys: ALL },
   // A field that has got the focus by itself: until something is typed there, undoing is meant for the edit.
   { by: '[data-awaits-text]:not([data-typed])', keys: TYPED },
   { by: TEXT_FIELDS, keys: ALL },

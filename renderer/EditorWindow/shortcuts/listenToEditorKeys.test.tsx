@@ -17,7 +17,7 @@ import { defaultShortcuts } from './shortcutTables';
 
 const ignore = () => {};
 
-function Page() {
+function Page({ isAsking = false }) {
   return (
     <>
       <Button>button</Button>
@@ -35,7 +35,7 @@ function Page() {
         <div role="slider" aria-label="playhead" aria-valuenow={1} tabIndex={0} />
       </section>
       <div role="dialog" aria-label="panel" tabIndex={-1} />
-      <div role="dialog" data-modal="" data-state="closed">
+      <div role="dialog" data-state="closed">
         <input aria-label="closing" />
       </div>
       <TextField aria-label="field" value="" onChange={ignore} />
@@ -46,7 +46,7 @@ function Page() {
       <DropdownMenu open trigger={<button type="button">menu</button>}>
         <MenuItem onSelect={ignore}>entry</MenuItem>
       </DropdownMenu>
-      <Dialog open onOpenChange={ignore} title="" footer={<Button>in dialog</Button>} />
+      <Dialog open={isAsking} onOpenChange={ignore} title="" footer={<Button>in dialog</Button>} />
     </>
   );
 }
@@ -87,7 +87,6 @@ in popover  #--- ---- ---   #--- ---- ---
 panel       #--- ---- ---   #--- ---- ---
 closing     #### #### ---   #### #### ---
 entry       #--- ---- ---   #--- ---- ---
-in dialog   ---- ---- ---   ---- ---- ---
 menu bar    ---- ---- ---   ---- ---- ---`;
 
 const done: string[] = [];
@@ -201,4 +200,13 @@ test('a held key runs its command once, and writes nothing into the field that h
     isWritten(name, { key: 'Enter' });
     expect(isWritten(name, { key: 'Enter', repeat: true })).toBe(name === 'new text');
   }
+});
+
+test('nothing behind an open dialog takes a key, wherever the focus is', async () => {
+  listen();
+  await act(async () => root.render(<Page isAsking />));
+  const taken = ['in dialog', 'closing', 'timeline', 'nothing'].flatMap((name) =>
+    KEYS.map((key) => press(find(name), key)).filter(Boolean),
+  );
+  expect(taken).toEqual([]);
 });
