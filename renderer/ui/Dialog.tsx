@@ -18,22 +18,11 @@ interface DialogFrameProps {
   children: ReactNode;
 }
 
-/** By the sheet of each dialog, what had the focus before it. */
-const openers = new WeakMap<Element, Element | null>();
-
-/**
- * Whoever has gone on elsewhere keeps the focus. A dialog may outlive the one from which it was opened: then
- * the focus goes to where that one had it from.
- */
-function returnFocus(dialog: Element) {
+/** To what had it before the dialog, unless the user has gone on elsewhere. */
+function returnFocus(dialog: Element, opener: Element | null) {
   const { activeElement, body } = document;
-  if (activeElement !== body && !dialog.contains(activeElement)) return;
-  let opener = openers.get(dialog);
-  while (opener && !opener.isConnected) {
-    const lastDialog = opener.closest('[data-modal]');
-    opener = lastDialog && openers.get(lastDialog);
-  }
-  if (opener instanceof HTMLElement) opener.focus();
+  const isElsewhere = activeElement !== body && !dialog.contains(activeElement);
+  if (!isElsewhere && opener instanceof HTMLElement) opener.focus();
 }
 
 /** The sheet that a dialog stands on, for one that arranges its own contents. */
@@ -47,9 +36,10 @@ export function DialogFrame({
   children,
 }: DialogFrameProps) {
   const sheetRef = useRef<HTMLDivElement>(null);
+  const openerRef = useRef<Element>(null);
   useEffect(() => {
     // It is still seen for a moment, but the next key is meant for what had the focus before.
-    if (!open && sheetRef.current) returnFocus(sheetRef.current);
+    if (!open && sheetRef.current) returnFocus(sheetRef.current, openerRef.current);
   }, [open]);
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
@@ -62,7 +52,7 @@ export function DialogFrame({
             // anywhere, so the element that had the focus is remembered here.
             onOpenAutoFocus={(event) => {
               const dialog = event.currentTarget as HTMLElement;
-              openers.set(dialog, document.activeElement);
+              openerRef.current = document.activeElement;
               const first = findFirstFocus?.(dialog);
               if (!first) return;
               event.preventDefault();
@@ -70,7 +60,7 @@ export function DialogFrame({
             }}
             onCloseAutoFocus={(event) => {
               event.preventDefault();
-              returnFocus(event.currentTarget as HTMLElement);
+              returnFocus(event.currentTarget as HTMLElement, openerRef.current);
             }}
             onInteractOutside={stayOpenForNotices}
             {...(!hasDescription && { 'aria-describedby': undefined })}
