@@ -7,7 +7,7 @@ import { createTestDocument } from '../document/testing';
 import { createEditingController } from '../editing/editingController';
 import { createTimeline } from './createTimeline';
 
-test('a question about the next clip stays when that about the last one is taken back', async () => {
+test('the latest question about a clip stays when those before it are taken back', async () => {
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   onTestFinished(() => root.unmount());
   root.render(<Toaster label="Notifications" closeLabel="Close" />);
@@ -24,7 +24,7 @@ test('a question about the next clip stays when that about the last one is taken
     document.querySelectorAll('[data-sonner-toast][data-removed=false]').length;
   ask('clip-1');
   await vi.waitFor(() => expect(countShown()).toBe(1));
-  ask('clip-2');
+  for (const id of ['clip-2', 'clip-1']) ask(id);
   await setTimeout(100);
   expect(countShown()).toBe(1);
 });

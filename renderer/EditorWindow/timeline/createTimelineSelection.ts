@@ -42,8 +42,6 @@ export interface TimelineSelection extends StoreApi<TimelineSelectionState> {
 }
 
 const QUESTION_MS = 6000;
-/** Each clip has its own: a question that is taken back goes a moment later, and would take the next along. */
-const questionToastId = (clipId: string) => `delete-${clipId}`;
 
 export function createTimelineSelection({
   stores: { timeline },
@@ -64,7 +62,8 @@ export function createTimelineSelection({
     areAllZoomsSelected: false,
   }));
   const { getState, setState } = store;
-  let asked: { id: string; untilMs: number } | null = null;
+  /** Each question has its own toast: one that is taken back goes a moment later, and the next with it. */
+  let asked: { clipId: string; toastId: string; untilMs: number } | null = null;
   /** Once the selected block was deleted, the keys go on with others of its kind. */
   let latestKind: RegionKindName | undefined;
 
@@ -86,8 +85,7 @@ export function createTimelineSelection({
 
   /** Otherwise its button would delete a clip that isn't selected any more. */
   const withdrawQuestion = () => {
-    if (!asked) return;
-    notify.dismiss?.(questionToastId(asked.id));
+    if (asked) notify.dismiss?.(asked.toastId);
     asked = null;
   };
 
@@ -95,18 +93,20 @@ export function createTimelineSelection({
    * Asks before a clip is deleted. Pressing the same key again while the question is shown confirms
    * it.
    */
-  const askBeforeClip = (id: string) => {
-    if (asked?.id === id && Date.now() < asked.untilMs) {
-      withdrawQuestion();
-      deleteClip(id);
+  const askBeforeClip = (clipId: string) => {
+    const isConfirmed = asked?.clipId === clipId && Date.now() < asked.untilMs;
+    withdrawQuestion();
+    if (isConfirmed) {
+      deleteClip(clipId);
       return;
     }
-    asked = { id, untilMs: Date.now() + QUESTION_MS };
+    const toastId = crypto.randomUUID();
+    asked = { clipId, toastId, untilMs: Date.now() + QUESTION_MS };
     notify.info(say('timeline.clip.deleteQuestion'), {
-      id: questionToastId(id),
+      id: toastId,
       duration: QUESTION_MS,
       description: say('timeline.clip.deleteHint'),
-      action: { label: say('settings.clip.delete'), onClick: () => deleteClip(id) },
+      action: { label: say('settings.clip.delete'), onClick: () => deleteClip(clipId) },
     });
   };
 
