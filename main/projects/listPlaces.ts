@@ -10,20 +10,22 @@ interface Place {
   movedFrom: string;
 }
 
-/** For projects of earlier versions: a folder that was moved with all in it has kept its name. */
-function findSharedFolder(path: string, projectFolder: string): [from: string, to: string] {
-  const [names, own] = [dirname(path).split(sep), projectFolder.split(sep)];
-  const shared = names.findLastIndex((name) => own.includes(name));
-  const to = own.slice(0, own.lastIndexOf(names[shared]!) + 1);
-  return [names.slice(0, shared + 1).join(sep), to.join(sep)];
-}
+const follow = (path: string, from: string, to: string): Place => ({
+  path: followMove(path, from, to),
+  movedFrom: from,
+});
 
-/** One that was renamed where it lay still lies in the same folder. */
-function findRenamedFolder(path: string, projectFolder: string): [from: string, to: string] {
-  const [names, own] = [dirname(path).split(sep), projectFolder.split(sep)];
-  const count = own.findIndex((name, index) => name !== names[index]) + 1;
-  return [names.slice(0, count).join(sep), own.slice(0, count).join(sep)];
-}
+/** A folder with all those that it lies in. */
+const withAbove = (folder: string): string[] =>
+  dirname(folder) === folder ? [] : [folder, ...withAbove(dirname(folder))];
+
+/** For projects of earlier versions: a folder that was moved with all in it has kept its name or its place. */
+const listMoves = (path: string, projectFolder: string) =>
+  withAbove(dirname(path)).flatMap((from) =>
+    withAbove(projectFolder)
+      .filter((to) => basename(from) === basename(to) || dirname(from) === dirname(to))
+      .map((to) => follow(path, from, to)),
+  );
 
 /** Likeliest first. Copies come before what they were copied from, which may be deleted later. */
 export function listPlaces(
@@ -31,13 +33,9 @@ export function listPlaces(
   home: string,
   recordingsFolders: readonly string[],
 ): Place[] {
-  const follow = (from: string, to: string) => ({
-    path: followMove(path, from, to),
-    movedFrom: from,
-  });
   const homes = dirname(home);
   const [user = ''] = relative(homes, path).split(sep);
-  const inNewHome = follow(join(homes, user), home);
+  const inNewHome = follow(path, join(homes, user), home);
   const places = [
     path,
     ...(isOwnRecording(path) ? [projectFolder, ...recordingsFolders] : []).map((folder) =>
@@ -46,9 +44,8 @@ export function listPlaces(
   ];
   return [
     ...(savedIn === null
-      ? [inNewHome, follow(...findSharedFolder(path, projectFolder))]
+      ? [inNewHome, ...listMoves(path, projectFolder)]
       : [{ path: resolve(projectFolder, relative(savedIn, path)), movedFrom: path }, inNewHome]),
     ...places.map((place) => ({ path: place, movedFrom: path })),
-    ...(savedIn === null ? [follow(...findRenamedFolder(path, projectFolder))] : []),
   ];
 }

@@ -522,11 +522,11 @@ test('a project of an earlier version, which holds whole paths alone, is found w
     return (opened as { project?: { videoPath: string } }).project?.videoPath;
   };
   const lesson = (name: string) => join(directories.temp, 'lesson', name);
-  // Together with its folder.
-  const beside = await film('lesson/raw/film.mp4');
-  expect(await open(lesson('cut/a.quillary'), '/media/ada/lesson/raw/film.mp4')).toBe(beside);
+  // Together with its folder, in which others may share a name.
+  const beside = await film('lesson/raw/1/film.mp4');
+  expect(await open(lesson('cut/1/a.quillary'), '/media/ada/lesson/raw/1/film.mp4')).toBe(beside);
   // Its folder was renamed where it lay.
-  const renamed = join(directories.temp, 'lesson one/raw/film.mp4');
+  const renamed = join(directories.temp, 'lesson one/raw/1/film.mp4');
   expect(await open(lesson('cut/b.quillary'), renamed)).toBe(beside);
   // With the whole home.
   const atHome = relative(home, beside);
