@@ -43,13 +43,6 @@ export const NO_SELECTION = Object.fromEntries(
   Object.values(REGION_KINDS).map(({ selection }) => [selection, null]),
 ) as Record<KindSelection, null>;
 
-/** Whether something is selected now that wasn't before. */
-export function hasNewSelection(now: Selections, before: Selections): boolean {
-  return Object.values(REGION_KINDS).some(
-    ({ selection }) => now[selection] !== null && now[selection] !== before[selection],
-  );
-}
-
 /** Deselects what doesn't exist any more: nothing of it when all of it does. */
 export function dropLost(
   timeline: Pick<TimelineValues, KindList | KindSelection>,

@@ -1,7 +1,7 @@
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
+import { activeAnnotationsAt } from '../../scene/annotations/annotationPlacement';
 import type { EditorStores } from '../document/editorStores';
 import type { EditingController } from '../editing/editingController';
-import { createAnnotationSelector } from './createAnnotationSelector';
 import { annotationTrackFromRowId, audioTrackFromRowId } from './items/rowIds';
 import type { TimelineItem } from './items/timelineItems';
 
@@ -44,7 +44,19 @@ export function createBlockCommands(
     );
   };
 
-  const selectAnnotation = createAnnotationSelector(stores, editing);
+  /** The preview lets go of an annotation that it doesn't show, so the playhead is brought to it first. */
+  const selectAnnotation = (id: string | null) => {
+    const isIt = (annotation: { id: string }) => annotation.id === id;
+    const { playedPlace: place, effectiveAnnotationRegions: inFilm } = projection;
+    const isShown =
+      place && activeAnnotationsAt(inFilm[place.stretch.passage]!, place.sourceMs).some(isIt);
+    const annotation = stores.timeline.getState().annotationRegions.find(isIt);
+    if (annotation && !isShown && inFilm.flat().some(isIt)) {
+      // Not to its very edge, which rounding could miss.
+      editing.playback.handleTimelineSeek((annotation.startMs + 1) / 1000);
+    }
+    editing.handleSelectAnnotation(id);
+  };
 
   return {
     zoom: {

@@ -122,28 +122,6 @@ test('an undo shows what it changes, unless that is in sight', async () => {
   expect([undoSeenFrom(7500), undoSeenFrom(1000)]).toEqual([1900, 1000]);
 });
 
-test('what is undone while the playhead is on its way can be redone', async () => {
-  const { stores, timeline, press } = open({ annotationRegions: [{ ...note, endMs: 2000 }] });
-  stores.ui.setState({ currentTime: 5 });
-  await Promise.resolve();
-  timeline.blocks.annotation.changeSpan('note', { start: 1000, end: 3000 }, 'row-annotation-0');
-  await Promise.resolve();
-  press('z', { ctrlKey: true });
-  stores.ui.setState({ currentTime: 1.001 });
-  await Promise.resolve();
-  press('y', { ctrlKey: true });
-  expect(stores.timeline.getState().annotationRegions).toMatchObject([{ startMs: 1000 }]);
-});
-
-test('what is selected while the playhead is on its way to an annotation stays selected', () => {
-  const { stores, timeline } = open({ annotationRegions: [note] });
-  stores.ui.setState({ currentTime: 5 });
-  timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
-  timeline.selection.selectBlock({ variant: 'clip', id: 'clip-1' });
-  stores.ui.setState({ currentTime: 0.001 });
-  expect(timeline.selection.findSelected()?.id).toBe('clip-1');
-});
-
 test('zooms that a faster clip makes very short don’t run into each other', () => {
   const zoomRegions = [
     { ...zoom, endMs: 2150 },
@@ -440,6 +418,7 @@ describe('the playhead is brought to an annotation', () => {
     const video = { paused: true, currentTime } as HTMLVideoElement;
     const seek: PreviewControls['seek'] = ({ sourceMs }) => {
       video.currentTime = sourceMs / 1000;
+      ui.setState({ currentTime: video.currentTime });
     };
     parts.videoPlaybackRef.current = { video, seek } as PreviewControls;
     ui.setState({ currentTime });
@@ -448,11 +427,9 @@ describe('the playhead is brought to an annotation', () => {
   };
 
   test('that the preview doesn’t show, and selects it there', () => {
-    const { stores, timeline, video, selected } = openAt(5);
+    const { timeline, video, selected } = openAt(5);
     timeline.selection.selectBlock({ variant: 'annotation', id: 'note' });
-    expect([selected(), video.currentTime]).toEqual([null, 0.001]);
-    stores.ui.setState({ currentTime: video.currentTime });
-    expect(selected()).toBe('note');
+    expect([selected(), video.currentTime]).toEqual(['note', 0.001]);
   });
 
   test('that is moved away from it, for the next key', () => {

@@ -4,7 +4,6 @@ import { clamp } from '../../project/clamp';
 import { REGION_KIND_NAMES, REGION_KINDS, type RegionKindName } from '../../project/regionKinds';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
-import { hasNewSelection } from '../document/timelineStore';
 import type { TimelineKeyframe } from '../document/windowParts';
 import type { BlockCommands } from './blockCommands';
 import type { TimelineDocument } from './createTimelineDocument';
@@ -145,7 +144,10 @@ export function createTimelineSelection({
     connect() {
       const stopWatching = timeline.subscribe((now, before) => {
         if (now.selectedClipId !== before.selectedClipId) withdrawQuestion();
-        if (!hasNewSelection(now, before)) return;
+        const isNew = Object.values(REGION_KINDS).some(
+          ({ selection }) => now[selection] !== null && now[selection] !== before[selection],
+        );
+        if (!isNew) return;
         setState({ selectedKeyframeId: null, areAllZoomsSelected: false });
         latestKind = findSelectedKind();
       });
