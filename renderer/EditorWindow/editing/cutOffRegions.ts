@@ -134,16 +134,17 @@ const findFree = (regions: readonly Region[], part: Region, { mayOverlap }: Clip
 function layAgain(regions: Region[], part: Region, change: ClipChange): Region[] | null {
   const gapTo = ({ startMs, endMs }: Region) =>
     Math.max(startMs - part.endMs, part.startMs - endMs);
+  const origin = originOf(part.id);
   const pieces = regions
-    .filter((region) => isKin(region, part))
+    .filter(({ id }) => originOf(id) === origin)
     .sort((a, b) => gapTo(a) - gapTo(b));
   const left = pieces.find(({ id }) => id === part.id);
   const laid: Region = { ...(left ?? part), startMs: part.startMs, endMs: part.endMs };
-  const clips = listClipsAfter(change);
   const isTaken = (whole: Region, piece: Region) =>
     !change.mayOverlap && regions.some((other) => other !== piece && doSpansOverlap(other, whole));
   const piece = pieces.find(
-    (each) => meet(laid, each, clips) && !isTaken(reachOver(each, [each, laid]), each),
+    (each) =>
+      meet(laid, each, listClipsAfter(change)) && !isTaken(reachOver(each, [each, laid]), each),
   );
   if (piece) {
     return changeEach(regions, (region) =>
