@@ -269,7 +269,13 @@ test('a caption is typed on where it was when the project was saved, and not los
   await caption.getByText('you can zoom and cut').waitFor();
 
   // The browser would go on undoing in the field before.
-  await button(/^Rename project/).click();
+  const isNameFocused = await button(/^Rename project/).evaluate(async (name: HTMLElement) => {
+    name.click();
+    // Keys come before the next picture when the machine is busy.
+    await Promise.resolve();
+    return document.activeElement instanceof HTMLInputElement;
+  });
+  expect(isNameFocused).toBe(true);
   await editor.keyboard.type('x');
   for (let step = 0; step < 3; step++) await editor.keyboard.press('Control+z');
   await editor.locator('input[aria-label]:focus').waitFor();

@@ -43,7 +43,8 @@ export function SaveProjectDialog() {
             label={t('editor.project.saveNameLabel')}
             value={name}
             onChange={project.getState().setProjectSaveDialogDraft}
-            disabled={isSaving}
+            // A disabled field would lose the focus.
+            readOnly={isSaving}
             className="grow"
           />
           <span className="pb-1.5 text-base text-faint">.quillary</span>

@@ -1,7 +1,8 @@
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useEffect } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { Tooltip } from '../../ui/Tooltip';
 import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
+import { selectName } from '../document/lifecycle/projectNames';
 import { getProjectDisplayName } from '../document/projectSnapshot';
 import { useDocumentStatus, useProjectController } from '../editor/EditorProvider';
 
@@ -29,6 +30,8 @@ function NameEditor() {
   const draft = useProjectState((state) => state.projectNameDraft);
   const isSaving = useProjectState((state) => state.isSavingProjectName);
 
+  // The next key may come before the next picture.
+  useEffect(() => selectName(parts.projectNameInputRef), [parts]);
   const leave = () => {
     if (!project.getState().isSavingProjectName) closeProjectNameEditor();
   };

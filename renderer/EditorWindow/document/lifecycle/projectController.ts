@@ -18,7 +18,7 @@ import { createOpenActions, type OpenActions } from './openActions';
 import { createDocumentOpener, type DocumentOpener } from './openDocument';
 import { createProjectDialogs, type ProjectDialogs } from './projectDialogs';
 import { refreshProjectLibrary } from './projectLibrary';
-import { createProjectNameActions, focusNameFields, type ProjectNameActions } from './projectNames';
+import { createProjectNameActions, type ProjectNameActions } from './projectNames';
 import { createDocumentSaver, type DocumentSaver } from './saveDocument';
 import { createSourceSession, type SourceSession } from './sourceSession';
 import { openStartupDocument, type StartupRequest } from './startupDocument';
@@ -235,7 +235,6 @@ export function createProjectController({
       ...subscriptions.filter((stop) => stop !== undefined),
       session.connect(),
       rememberPreferences(stores),
-      focusNameFields(context),
       followGestures(history),
       watchInteractions(() => {
         lastInteractionAt = performance.now();

@@ -15,12 +15,10 @@ export interface ProjectNameActions {
   closeProjectNameEditor(): void;
 }
 
-/** Waits for the next drawn picture, since the field appears or is enabled only then. */
-function selectSoon(field: Cell<HTMLInputElement | null>): void {
-  requestAnimationFrame(() => {
-    field.current?.focus();
-    field.current?.select();
-  });
+/** What is typed next is the name. */
+export function selectName({ current: field }: Cell<HTMLInputElement | null>): void {
+  field?.focus();
+  field?.select();
 }
 
 export function createProjectNameActions(
@@ -46,7 +44,7 @@ export function createProjectNameActions(
       const wasSaved = await saver.saveNamedProject(name, 'copy');
       project.setState({ isSavingProjectDialog: false });
       if (wasSaved) dialogs.resolveProjectSaveDialog(true);
-      else selectSoon(field);
+      else selectName(field);
     },
     async handleProjectNameSubmit(form) {
       form?.preventDefault();
@@ -60,20 +58,7 @@ export function createProjectNameActions(
       const wasSaved = await saver.saveNamedProject(name, 'rename');
       project.setState({ isSavingProjectName: false });
       if (wasSaved) project.setState({ isEditingProjectName: false });
-      else selectSoon(parts.projectNameInputRef);
+      else selectName(parts.projectNameInputRef);
     },
   };
-}
-
-/** Puts the focus into a name field as soon as it shows; returns the way to stop. */
-export function focusNameFields({ stores: { project, parts } }: Pick<DocumentContext, 'stores'>) {
-  return project.subscribe((now, before) => {
-    const { projectNameInputRef, projectSaveDialogInputRef } = parts;
-    if (now.isEditingProjectName && !before.isEditingProjectName) {
-      selectSoon(projectNameInputRef);
-    }
-    if (now.projectSaveDialogOpen && !before.projectSaveDialogOpen) {
-      selectSoon(projectSaveDialogInputRef);
-    }
-  });
 }
