@@ -32,8 +32,7 @@ export function keepFocus(): void {
     focused = target instanceof Element ? target : null;
   });
   document.addEventListener('focusout', ({ target }) => {
-    // An element that is being removed loses the focus as well, although the user hasn't moved it. Saving
-    // the project takes it from a text field for a moment.
+    // An element that is being removed loses the focus as well, although the user hasn't moved it.
     queueMicrotask(() => {
       const isLeft = focused?.isConnected && focused !== document.activeElement;
       if (focused === target && isLeft) focused = null;

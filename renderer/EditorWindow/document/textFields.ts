@@ -14,10 +14,7 @@ export function leaveFieldFor(target: EventTarget | null): void {
   if (isTextField(field) && !(target instanceof Node && field.contains(target))) field.blur();
 }
 
-/** Takes over what was typed so far, and lets the user go on. */
+/** Takes over what was typed so far, as when the window is left: the field keeps the focus. */
 export function commitTypedText(): void {
-  const field = document.activeElement;
-  if (!isTextField(field)) return;
-  field.blur();
-  field.focus({ preventScroll: true });
+  document.activeElement?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
 }

@@ -6,6 +6,7 @@ import { I18nProvider } from '../../locales/i18n';
 import { deriveFilm } from '../../mediaTiming/film';
 import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../project/captionDefaults';
 import type { CaptionCue } from '../../project/types';
+import { commitTypedText } from '../document/textFields';
 import { applyCaptionTextEdit } from '../editing/captionTextEdits';
 import { CaptionLayer } from './CaptionLayer';
 import { createPreviewView } from './previewView';
@@ -57,17 +58,8 @@ test('a text is typed on after a save, also when it has become too long to be se
     });
 
   await type(' can zoom into whatever your viewers are to look at');
-  // As saving does it.
-  await act(async () => {
-    field.blur();
-    field.focus();
-  });
-  await type(' and cut');
-  // As a look at another window does it.
-  await act(async () => {
-    field.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
-  });
-  await type(' it');
+  await act(async () => commitTypedText());
+  await type(' and cut it');
   // As it asks for the name of a new project.
   const dialog = document.body.appendChild(document.createElement('button'));
   dialog.dataset.modal = '';

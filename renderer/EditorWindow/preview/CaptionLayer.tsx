@@ -104,19 +104,15 @@ export function CaptionLayer({
     const { text } = editTarget;
     setEdit({ box: { ...box, ...readable, layout: box.layout }, cues, draft: text, written: text });
   };
-  /** The field has the focus again before it is gone. */
-  const goOn = (draft: string) => {
-    if (!isEndedRef.current || !edit) return;
-    isEndedRef.current = false;
-    setEdit({ ...edit, draft, written: normalizeCaptionText(draft) || edit.written });
-  };
-  const commit = ({ target: field, relatedTarget: next }: FocusEvent<HTMLTextAreaElement>) => {
+  const commit = ({ target: field, relatedTarget: next }: FocusEvent) => {
     if (isEndedRef.current || !edit) return;
-    end();
-    const draft = field.value;
-    if (isChanged({ ...edit, draft })) onEdit?.(editTarget, draft, edit.cues);
-    // Only the window has lost the focus, or a dialog has it, such as that for the name of a new project.
-    if (document.activeElement === field || next?.closest('[data-modal]')) goOn(draft);
+    const { draft, written } = edit;
+    if (isChanged(edit)) onEdit?.(editTarget, draft, edit.cues);
+    // After a save, or a look at another window, the user goes on typing here, and also after a dialog,
+    // such as that for the name of a new project.
+    const goesOn = document.activeElement === field || next?.closest('[data-modal]');
+    if (goesOn) setEdit({ ...edit, written: normalizeCaptionText(draft) || written });
+    else end();
   };
   const { opacity, translateY, scale } = box.layout;
   const drawn = edit ? surface : exportSize;
@@ -142,7 +138,6 @@ export function CaptionLayer({
           isChanged={isChanged(edit)}
           onTyped={onTyped}
           onChange={(draft) => setEdit({ ...edit, draft })}
-          onFocus={goOn}
           onCommit={commit}
           onCancel={end}
         />
@@ -222,8 +217,7 @@ interface CaptionFieldProps {
   isChanged: boolean;
   onTyped?(isTyped: boolean): void;
   onChange(draft: string): void;
-  onFocus(draft: string): void;
-  onCommit(event: FocusEvent<HTMLTextAreaElement>): void;
+  onCommit(event: FocusEvent): void;
   onCancel(): void;
 }
 
@@ -240,7 +234,6 @@ function CaptionField({
   isChanged,
   onTyped,
   onChange,
-  onFocus,
   onCommit,
   onCancel,
 }: CaptionFieldProps) {
@@ -270,7 +263,6 @@ function CaptionField({
         background: `rgb(0 0 0 / ${backgroundOpacity})`,
       }}
       onChange={(event) => onChange(event.target.value)}
-      onFocus={(event) => onFocus(event.target.value)}
       onBlur={onCommit}
       onKeyDown={press}
     />

@@ -109,7 +109,7 @@ export function listenToEditorKeys({
   const leaveField = ({ key, target, defaultPrevented }: KeyboardEvent) => {
     if (key === 'Escape' && !defaultPrevented && isTextField(target)) findTimeline()?.focus();
   };
-  /** Counts until something else has the focus: saving takes it from the field for a moment. */
+  /** Counts until something else has the focus: the window may lose it for a moment. */
   const noteTyping = ({ type, target }: Event) => {
     for (const field of document.querySelectorAll('[data-typed]')) {
       field.toggleAttribute('data-typed', field === target);

@@ -46,13 +46,8 @@ function CueText({ cue }: { cue: CaptionCue }) {
     // Without an earlier text to go back to, all that was typed would be lost.
     const isTakenBack = isCancelled.current && cue.text !== '';
     if (!isTakenBack && edited !== cue.text) captionCommands.handleCaptionTextEdit(cue.id, edited);
-    // When only the window has lost the focus, the user will go on typing here.
+    // The user will go on typing here after a save, or a look at another window.
     if (document.activeElement !== currentTarget) setDraft(null);
-  };
-  const begin = ({ currentTarget }: FocusEvent<HTMLTextAreaElement>) => {
-    captionCommands.handleBeginCaptionEdit(cue.id);
-    // Saving the project takes the focus for a moment.
-    if (currentTarget.value !== cue.text) setDraft(currentTarget.value);
   };
   return (
     <TextArea
@@ -62,7 +57,7 @@ function CueText({ cue }: { cue: CaptionCue }) {
       // A caption without text was just added.
       autoFocus={cue.text === ''}
       data-awaits-text={cue.text === '' ? '' : undefined}
-      onFocus={begin}
+      onFocus={() => captionCommands.handleBeginCaptionEdit(cue.id)}
       onKeyDown={leave}
       onBlur={commit}
     />
