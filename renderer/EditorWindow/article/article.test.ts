@@ -143,9 +143,14 @@ test('a change by the service is shown when it comes, but not over typed text', 
   expect(title()).toBe('Typed meanwhile');
 });
 
-test.each([[[0, 1]], [[1, 0]]])(
-  'a wish that takes the place of one that was left is what is shown, whichever comes first: %o',
-  async (order) => {
+test.each([
+  [[0, 1], 'awaited'],
+  [[1, 0], 'awaited'],
+  [[0, 1], 'left, too'],
+  [[1, 0], 'left, too'],
+])(
+  'a wish after one that was left is what is shown, whichever comes first: %o, %s',
+  async (order, latest) => {
     const answers: ((article: InstructionArticle) => void)[] = [];
     const { parts } = serve({
       getArticle: async () => ok({ title: 'Tour' }),
@@ -154,7 +159,7 @@ test.each([[[0, 1]], [[1, 0]]])(
           answers.push((article) => resolve(ok({ reply: message, article })));
         }),
     });
-    const desk = takeArticleDesk(`reworded ${order}`, parts);
+    const desk = takeArticleDesk(`reworded ${order} ${latest}`, parts);
     desk.open();
     const state = () => desk.state.getState();
     await expect.poll(() => state().article).not.toBeNull();
@@ -164,12 +169,13 @@ test.each([[[0, 1]], [[1, 0]]])(
     await left;
     const asked = desk.ask('Much shorter');
     await expect.poll(() => answers.length).toBe(2);
+    if (latest !== 'awaited') desk.stopWaiting();
     for (const index of order) {
       answers[index]!({ title: ['A tour', 'T'][index] });
       await new Promise((resolve) => setTimeout(resolve));
     }
     expect([await asked, state().article?.title, state().reply]).toEqual([
-      true,
+      latest === 'awaited',
       'T',
       'Much shorter',
     ]);

@@ -67,8 +67,9 @@ export function createArticleDesk(
   const cloud = () => getBridge().quillary;
   const show = (article: InstructionArticle) => setState({ article, isDirty: false });
   let stopWaiting = () => {};
-  /** The latest version that is the user's own. */
-  let typed: InstructionArticle | null = null;
+  /** All that is typed or asked for gets a number, so that a late answer never replaces something newer. */
+  let latest = 0;
+  let shown = 0;
   let isOpen = false;
   const key = keyOf(sessionId, account);
 
@@ -113,7 +114,7 @@ export function createArticleDesk(
     // Unsaved text stays for the next time that somebody opens the article.
     if (!isOpen) return;
     const unsaved = takeUnsavedWork('article', sessionId) as InstructionArticle | null;
-    if (unsaved) setState({ article: unsaved, isDirty: true });
+    if (unsaved) desk.change(unsaved);
   }
 
   async function save(): Promise<boolean> {
@@ -151,21 +152,18 @@ export function createArticleDesk(
     await spend(async () => {
       const { article } = getState();
       if (!article) return;
-      const typedBefore = typed;
-      const take = (revised: ArticleChatReply) => {
-        show(revised.article);
-        setState({ reply: revised.reply || null });
-      };
+      const wish = ++latest;
       const change = async () => {
         const reply = await order(article);
         // It is paid for, and comes also when nobody waits any more.
-        if (reply.ok && getState().article === article) take(reply.value);
+        if (reply.ok && wish > shown) {
+          shown = wish;
+          show(reply.value.article);
+          setState({ reply: reply.value.reply || null });
+        }
         return reply;
       };
-      const revised = await request(busy, change, fallback);
-      // Such a late one may have come meanwhile. That gives way, and what was typed doesn't.
-      if (revised && typed === typedBefore) take(revised);
-      isDone = revised !== null;
+      isDone = (await request(busy, change, fallback)) !== null;
     });
     return isDone;
   }
@@ -189,7 +187,7 @@ export function createArticleDesk(
       stopWaiting();
     },
     change(article) {
-      typed = article;
+      shown = ++latest;
       setState({ article, isDirty: true });
     },
     open() {
