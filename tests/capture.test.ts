@@ -274,8 +274,11 @@ async function watchWithout(window: number, x: number, y: number) {
   };
 }
 
-test('a window that a compositor dims is as dim where the launch bar is left out', async () => {
-  const colors = { ground: 0x408040, dimmed: 0xe08080, mixed: 0xc08073, bar: 0x0000ff };
+test.each([
+  ['lets shine through', 0xc08073],
+  ['darkens', 0xa86060],
+])('a window that a compositor %s looks so where the launch bar is left out', async (_, mixed) => {
+  const colors = { ground: 0x408040, dimmed: 0xe08080, mixed, bar: 0x0000ff };
   paintDesktop(colors.ground, 1920);
   const dimmed = openWindow('dimmed', colors.dimmed, 640, 480);
   const { x, y } = await eventually('the window', () =>

@@ -7,7 +7,7 @@ import { type Canvas, createCanvas } from './canvas';
 import type { Cutout } from './captureSource';
 import type { FillMemory } from './clientMemory';
 import { Covers } from './covers';
-import { findOpacity } from './findOpacity';
+import { findShade, unshaded } from './findShade';
 import {
   changesOfWindows,
   type LayerExtensions,
@@ -35,7 +35,8 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   const covers = await Covers.create(x11);
   const layers = new WindowLayers(x11, extensions);
   const compositor = followCompositor(x11);
-  const [pen, mask] = [x11.newId(), x11.newId()];
+  const [pen, mask, black] = [x11.newId(), x11.newId(), x11.newId()];
+  render.CreateSolidFill(black, 0, 0, 0, 1);
   x11.tell('CreateGC', pen, x11.root, { ...withChildren, graphicsExposures: 0 });
   let canvas: Canvas | null = null;
   let probe: Canvas | null = null;
@@ -97,8 +98,9 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   }
 
   /** Without a compositor, all windows are opaque. */
-  const hides = ({ depth, opacity, place }: WindowLayer, spot: Rect) =>
-    contains(place, spot) && !(compositor.render && (depth === 32 || opacity < 1));
+  const hides = ({ depth, shade, place }: WindowLayer, spot: Rect) =>
+    contains(place, spot) &&
+    (!compositor.render || (depth !== 32 && (shade.isDark || shade.opacity === 1)));
 
   /** `spot` is a place on the screen, the canvas begins at `corner` of it. */
   function drawWindow(
@@ -106,16 +108,20 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     spot: Rect,
     corner: Point,
     layer: WindowLayer,
-    opacity = layer.opacity,
+    shade = layer.shade,
   ) {
     const part = intersect(layer.place, spot);
     if (isEmpty(part)) return;
     const { x, y, width, height } = part;
     const source = [x - layer.place.x + layer.corner.x, y - layer.place.y + layer.corner.y];
-    const places = [...source, 0, 0, x - corner.x, y - corner.y, width, height];
-    const [operator, share] = compositor.render ? [paint.over, opacity] : [paint.replace, 1];
-    render.CreateSolidFill(mask, 0, 0, 0, share);
-    render.Composite(operator, layers.pictureOf(layer), mask, target.picture, ...places);
+    const place = [x - corner.x, y - corner.y, width, height];
+    const picture = layers.pictureOf(layer);
+    const operator = compositor.render ? paint.over : paint.replace;
+    const { isDark, opacity } = compositor.render ? shade : unshaded;
+    if (isDark)
+      render.Composite(operator, black, picture, target.picture, 0, 0, ...source, ...place);
+    render.CreateSolidFill(mask, 0, 0, 0, opacity);
+    render.Composite(operator, picture, mask, target.picture, ...source, 0, 0, ...place);
     render.FreePicture(mask);
   }
 
@@ -171,14 +177,20 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     };
     await draw(probe, place, place, screen, shown.slice(0, index));
     const lower = read(drawable, { x: 0, y: 0 });
-    drawWindow(probe, place, place, layer, 1);
+    drawWindow(probe, place, place, layer, unshaded);
     const upper = read(drawable, { x: 0, y: 0 });
     const [seen, own, below] = await Promise.all([read(screen.drawable, place), upper, lower]);
+    if (!layer.own) {
+      layer.own = own;
+      return;
+    }
     // A compositor shows changes a moment later, and until then anything could be taken for a mix.
-    const opacity = layer.own?.equals(own) ? findOpacity(seen, own, below) : null;
-    if (layer.own && opacity === null) layer.probe += 1;
-    layer.own = layer.own && opacity === null ? null : own;
-    layer.opacity = opacity ?? layer.opacity;
+    const shade = layer.own.equals(own) ? findShade(seen, own, below) : null;
+    layer.shade = shade ?? layer.shade;
+    if (shade?.isDark === false) return;
+    // Elsewhere it may be clear that something shines through.
+    layer.own = null;
+    layer.probe += 1;
   }
 
   /** Null when all of the picture is in the client's memory instead. */

@@ -8,6 +8,7 @@ import {
   type RenderExtension,
 } from '../../x11/drawing';
 import { intersect } from '../../x11/screens';
+import { type Shade, unshaded } from './findShade';
 import { drawGnomeWallpaper } from './gnomeWallpaper';
 
 const viewable = 2;
@@ -42,8 +43,8 @@ export interface WindowLayer {
   size: Size;
   borderWidth: number;
   depth: number;
-  /** How much of it a compositor shows, which may dim windows that don't have the keys. */
-  opacity: number;
+  /** A compositor may dim windows that don't have the keys. */
+  shade: Shade;
   /** Which of its places is compared for that, and what was there in the last picture. */
   probe: number;
   own: Buffer | null;
@@ -129,7 +130,7 @@ export class WindowLayers {
       size: { width: 0, height: 0 },
       borderWidth: 0,
       depth: 24,
-      opacity: 1,
+      shade: unshaded,
       probe: 0,
       own: null,
       picture: null,

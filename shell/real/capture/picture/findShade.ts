@@ -24,13 +24,24 @@ function findShare(mixed: number[], upper: number[], lower: number[]): number | 
   return isMix ? share : null;
 }
 
+/** How a compositor shows a window. */
+export interface Shade {
+  opacity: number;
+  /** It is darkened and hides what lies below it, which otherwise shines through. */
+  isDark: boolean;
+}
+
+export const unshaded: Shade = { opacity: 1, isDark: false };
+
 /**
- * How opaque a window was painted over what lies `below` it, by pixels of 4 bytes: `own` is the window as it
- * is, `seen` what came out. Null where that can't be told.
+ * How a window was painted over what lies `below` it, by pixels of 4 bytes: `own` is the window as it is,
+ * `seen` what came out. Null where that can't be told.
  */
-export function findOpacity(...images: [seen: Buffer, own: Buffer, below: Buffer]): number | null {
+export function findShade(...images: [seen: Buffer, own: Buffer, below: Buffer]): Shade | null {
   const [seen, own, below] = images.map((image) => [...image].filter((_, index) => index % 4 < 3));
-  // A window without a pattern looks the same when it is only darkened and hides all that lies below it.
   const brightness = findShare(seen!, own!, Array(own!.length).fill(0));
-  return brightness !== null && brightness < 1 ? null : findShare(seen!, own!, below!);
+  // A window without a pattern may look the same either way. What it hides must not be shown then.
+  if (brightness !== null && brightness < 1) return { opacity: brightness, isDark: true };
+  const opacity = findShare(seen!, own!, below!);
+  return opacity === null ? null : { opacity, isDark: false };
 }
