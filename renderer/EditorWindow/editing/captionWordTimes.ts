@@ -72,17 +72,13 @@ function spreadWords<Word extends object>(
     taken += measure(word);
     const toMs = (totalMs * taken) / total;
     let passedMs = 0;
-    const parts = spans.map((span) => {
-      const startMs = span.startMs + Math.max(0, fromMs - passedMs);
-      const endMs = Math.min(span.endMs, span.startMs + toMs - passedMs);
-      passedMs += span.endMs - span.startMs;
-      return { span, startMs, endMs };
-    });
-    const { span, ...part } = parts.reduce((longest, other) =>
-      other.endMs - other.startMs > longest.endMs - longest.startMs ? other : longest,
-    );
-    const startMs = clamp(Math.round(part.startMs), span.startMs, span.endMs - 1);
-    return { ...word, startMs, endMs: clamp(Math.round(part.endMs), startMs + 1, span.endMs) };
+    const span = spans.find(({ startMs, endMs }) => {
+      passedMs += endMs - startMs;
+      return passedMs > (fromMs + toMs) / 2;
+    })!;
+    const move = (ms: number) => Math.round(span.endMs + ms - passedMs);
+    const startMs = clamp(move(fromMs), span.startMs, span.endMs - 1);
+    return { ...word, startMs, endMs: clamp(move(toMs), startMs + 1, span.endMs) };
   });
 }
 
