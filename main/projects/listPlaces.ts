@@ -1,5 +1,4 @@
-import { basename, dirname, join, relative, resolve, sep } from 'node:path';
-import { followMove } from '../ground/followMove';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import { isOwnRecording } from '../ground/recordingFiles';
 import type { NamedFile } from './projectMedia';
 
@@ -10,21 +9,16 @@ interface Place {
   movedFrom: string;
 }
 
-const follow = (path: string, from: string, to: string): Place => ({
-  path: followMove(path, from, to),
-  movedFrom: from,
-});
-
 /** A folder with all those that it lies in. */
 const withAbove = (folder: string): string[] =>
   dirname(folder) === folder ? [] : [folder, ...withAbove(dirname(folder))];
 
-/** For projects of earlier versions: a folder that was moved with all in it has kept its name or its place. */
-const listMoves = (path: string, projectFolder: string) =>
+/** A folder that was moved with all in it has kept its name or its place. `folder` lies in there now. */
+const listMoves = (path: string, folder: string): Place[] =>
   withAbove(dirname(path)).flatMap((from) =>
-    withAbove(projectFolder)
-      .filter((to) => basename(from) === basename(to) || dirname(from) === dirname(to))
-      .map((to) => follow(path, from, to)),
+    withAbove(folder)
+      .filter((to) => (basename(from) === basename(to)) !== (dirname(from) === dirname(to)))
+      .map((to) => ({ path: resolve(to, relative(from, path)), movedFrom: from })),
   );
 
 /** Likeliest first. Copies come before what they were copied from, which may be deleted later. */
@@ -33,9 +27,7 @@ export function listPlaces(
   home: string,
   recordingsFolders: readonly string[],
 ): Place[] {
-  const homes = dirname(home);
-  const [user = ''] = relative(homes, path).split(sep);
-  const inNewHome = follow(path, join(homes, user), home);
+  const inHome = listMoves(path, home);
   const places = [
     path,
     ...(isOwnRecording(path) ? [projectFolder, ...recordingsFolders] : []).map((folder) =>
@@ -44,8 +36,8 @@ export function listPlaces(
   ];
   return [
     ...(savedIn === null
-      ? [inNewHome, ...listMoves(path, projectFolder)]
-      : [{ path: resolve(projectFolder, relative(savedIn, path)), movedFrom: path }, inNewHome]),
+      ? [...inHome, ...listMoves(path, projectFolder)]
+      : [{ path: resolve(projectFolder, relative(savedIn, path)), movedFrom: path }, ...inHome]),
     ...places.map((place) => ({ path: place, movedFrom: path })),
   ];
 }

@@ -528,6 +528,9 @@ test('a project of an earlier version, which holds whole paths alone, is found w
   // Its folder was renamed where it lay.
   const renamed = join(directories.temp, 'lesson one/raw/1/film.mp4');
   expect(await open(lesson('cut/b.quillary'), renamed)).toBe(beside);
+  // Its folder was copied: the first one may be deleted later.
+  const copied = await film('copy/raw/1/film.mp4');
+  expect(await open(join(directories.temp, 'copy/cut/a.quillary'), beside)).toBe(copied);
   // With the whole home.
   const atHome = relative(home, beside);
   expect(await open(inProjects('b.quillary'), join(dirname(home), 'ada', atHome))).toBe(beside);
