@@ -38,6 +38,8 @@ test('an edit becomes a script and the script a voiceover, with the service of a
   await press('Generate article');
   await press('Open article');
   await editor.getByRole('heading', { name: 'What you will learn' }).waitFor();
+  await editor.keyboard.press('Escape');
+  await editor.locator('button:focus').getByText('Open article').waitFor();
 
   // What is said while recording goes from the page to the service by itself.
   const isHeard = await editor.evaluate(async () => {
