@@ -227,10 +227,11 @@ test.each(['mp4', 'gif'] as const)(
     expect(editor.session().exportJob).toMatchObject({ error: 'The disk is full' });
     expect(editor.temps.size).toBe(1);
 
-    await editor.handleRetrySaveExport();
+    // A double click asks once.
+    await Promise.all([editor.handleRetrySaveExport(), editor.handleRetrySaveExport()]);
     expect(editor.session().exportJob).toMatchObject({ state: 'saved', path: '/videos/mine' });
     const names = editor.bridge.finalizeExportedVideo.mock.calls.map(([{ fileName }]) => fileName);
-    expect(new Set(names).size).toBe(1);
+    expect([names.length, new Set(names).size]).toEqual([3, 1]);
 
     editor.bridge.finalizeExportedVideo.mockResolvedValueOnce(DISMISSED);
     await (await editor.start()).finish(video);

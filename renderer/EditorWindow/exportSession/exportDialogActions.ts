@@ -6,8 +6,8 @@ import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import { hasCaptionsForSidecar } from './captionSidecar';
 import type { ExportDimensions } from './exportDimensions';
-import type { ExportRunner } from './exportRunner';
-import { savePendingExport } from './saveExport';
+import { buildSavingProgress, type ExportRunner } from './exportRunner';
+import { discard, savePendingExport } from './saveExport';
 import { revealExport, tellSaved } from './tellSaved';
 
 /** What the export menu can do. */
@@ -101,12 +101,13 @@ export function createExportDialogActions(
     async handleRetrySaveExport() {
       const { exportJob: job } = session.getState();
       if (job.state !== 'unsaved') return;
-      const { pendingSave } = job;
-      const reply = await savePendingExport(pendingSave);
+      const run = { cancel: () => discard(job.pendingSave) };
+      setExportJob({ state: 'running', run, progress: buildSavingProgress(null) });
+      const reply = await savePendingExport(job.pendingSave);
       // The export was closed or started anew while the dialog was open, so its file no longer
       // exists.
       const { exportJob: current } = session.getState();
-      const isForgotten = current.state !== 'unsaved' || current.pendingSave !== pendingSave;
+      const isForgotten = current.state !== 'running' || current.run !== run;
       if (reply.success) {
         if (!isForgotten) {
           setExportJob({ state: 'saved', path: reply.path });

@@ -79,7 +79,7 @@ function describeForReport(outcome: Exclude<Outcome, { state: 'saved' }>): strin
   return outcome.isCanceled ? 'Save canceled' : outcome.error;
 }
 
-function buildSavingProgress(previous: ExportProgress | null): ExportProgress {
+export function buildSavingProgress(previous: ExportProgress | null): ExportProgress {
   const frames = previous?.totalFrames ?? previous?.currentFrame ?? 1;
   return {
     currentFrame: frames,
