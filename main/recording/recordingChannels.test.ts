@@ -324,10 +324,14 @@ test('what a killed program was recording is finished and offered at the next st
   for (const number of [3, 4]) {
     await writeFile(join(next.folder, `recording-${number}.quillary-session.json`), '{}');
   }
+  // Another one has found the disk full.
+  for (const end of ['webm.part', 'title.txt']) {
+    await writeFile(join(next.folder, `recording-2.${end}`), '');
+  }
   // One was complete, and its user had yet to be told.
   const sample = (timeMs: number) => ({ timeMs, cx: 0.5, cy: 0.5, interactionType: 'move' });
   const journal = `${JSON.stringify([sample(0), sample(33)])}\n[{"timeMs":66,"c`;
-  for (const number of [3, 4, 5]) {
+  for (const number of [2, 3, 4, 5]) {
     await writeFile(join(next.folder, `recording-${number}.webm.cursor.part`), journal);
   }
   await copyFile(join(first.folder, 'recording-4.webm'), join(next.folder, 'recording-4.webm'));
@@ -383,6 +387,8 @@ test('a start spoils nothing: neither a complete recording, nor a running or a b
   for (const [step, path] of complete.entries()) await writeFile(`${path}.part`, steps[step]!);
   await writeFile(join(folder, 'recording-6.webm.part'), recorded.subarray(0, 1));
   await writeFile(join(folder, 'recording-7.webm.part'), 'x'.repeat(2000));
+  // It was thrown away in a folder that got another name, brought back, and put beside what was left there.
+  for (const end of ['', '.thrown']) await writeFile(join(folder, `recording-8.webm${end}`), end);
   for (const number of [5, 6, 7]) {
     await writeFile(join(folder, `recording-${number}.webm.cursor.part`), '[]');
   }
@@ -400,6 +406,7 @@ test('a start spoils nothing: neither a complete recording, nor a running or a b
     'recording-5.webm.part',
     'recording-7.webm',
     'recording-7.webm.cursor.part',
+    'recording-8.webm',
   ]);
   expect(await readFile(join(folder, 'recording-7.webm'), 'utf8')).toBe('x'.repeat(2000));
 

@@ -5,13 +5,14 @@ import { listAnswering } from '../ground/folderReach';
 import { exists } from '../ground/localPaths';
 import {
   cursorJournalSuffix,
+  deleteRecordingFiles,
   isOwnRecording,
   isWebcamFile,
   recordingSessionSidecarPath,
   unfinishedSuffix,
 } from '../ground/recordingFiles';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
-import { removeCursorJournal, restoreTelemetry } from './cursor/cursorJournal';
+import { restoreTelemetry } from './cursor/cursorJournal';
 import type { UnfinishedRecordings } from './unfinishedRecordings';
 
 /** Recordings that were cut short, or whose user was never shown them. */
@@ -68,7 +69,8 @@ export function createRescuedRecordings(
       if (journals.has(path) && !(await exists(path + cursorJournalSuffix))) continue;
       if (!(await exists(path))) {
         // One that is still unfinished may be recorded on another computer right now.
-        if (!(await exists(path + unfinishedSuffix))) await removeCursorJournal(path);
+        if (!(await exists(path + unfinishedSuffix)))
+          await deleteRecordingFiles(path).catch(report);
       } else if (await canBePlayed(path)) {
         rescued.add(path);
         await restoreTelemetry(path).catch(report);

@@ -6,7 +6,6 @@ import { deleteFile } from '../ground/deleteFile';
 import { makeFolder } from '../ground/makeFolder';
 import { onPageGone } from '../ground/pageBelongings';
 import {
-  deleteRecordingFiles,
   isOwnRecording,
   thrownAwaySuffix,
   unfinishedSuffix,
@@ -289,7 +288,6 @@ export function createUnfinishedRecordings({
       for (const place of await findAbandoned(leftovers)) {
         const path = withoutExtension(place);
         try {
-          if (isThrownAway(place)) await deleteRecordingFiles(path);
           if (isThrownAway(place) || (await measure(place)).size <= emptyBytes) {
             await deleteFile(place);
             continue;
