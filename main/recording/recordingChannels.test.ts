@@ -198,6 +198,24 @@ test('a recording is also kept when its window closes while the first part is be
   expect(await context.page().request('get-rescued-recordings')).toEqual([join(folder, name)]);
 });
 
+test.each([
+  ['has gone', ({ window }) => window.destroy()],
+  ['has crashed', ({ window }) => window.page.emit('crashed', { reason: 'crashed' })],
+] satisfies [string, (page: ReturnType<typeof open>['page']) => void][])(
+  'a part that arrives after its window %s leaves the recording as it is',
+  async (_, leave) => {
+    const { context, shell, page, send, folder } = open();
+    shell.app.becomeReady();
+    const name = 'recording-5.webm';
+    await send(name, recorded.subarray(0, 1500), 700);
+    leave(page);
+    await page.request('append-recorded-video', recorded.subarray(1500), name);
+    page.window.destroy();
+    expect(await context.page().request('get-rescued-recordings')).toEqual([join(folder, name)]);
+    expect((await readVideo(join(folder, name))).slice(0, 2)).toEqual(keyframes.slice(0, 2));
+  },
+);
+
 test('a recording without a pointer is offered by the next start, too', async () => {
   const { page, send, names } = open();
   await send('recording-5.webm', recorded, 700);

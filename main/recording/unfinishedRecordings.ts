@@ -157,7 +157,8 @@ export function createUnfinishedRecordings({
   onRescued,
   onDiscarded,
 }: UnfinishedRecordingsOptions): UnfinishedRecordings {
-  const recordings = new Map<string, Unfinished>();
+  /** Null for those that have ended: what comes late must not begin them anew. */
+  const recordings = new Map<string, Unfinished | null>();
   const lastWork = new Map<string, Promise<unknown>>();
 
   /** What is asked for a file is done one after the other. */
@@ -171,6 +172,7 @@ export function createUnfinishedRecordings({
   async function find(owner: ShellWindow, path: string): Promise<Unfinished> {
     const known = recordings.get(path);
     if (known) return known;
+    if (known === null) throw new Error('The recording has ended');
     const startedAt = performance.now();
     const place = path + unfinishedSuffix;
     const file = await open(place, 'w+');
@@ -201,7 +203,7 @@ export function createUnfinishedRecordings({
 
   function release(path: string): Unfinished | null {
     const unfinished = recordings.get(path) ?? null;
-    recordings.delete(path);
+    recordings.set(path, null);
     unfinished?.stopWatching();
     return unfinished;
   }

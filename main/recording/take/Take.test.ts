@@ -3,7 +3,7 @@ import { mkdtemp, open, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
 import type { RecordedSound } from '../../../bridge/records/takeEncoder';
 import { Take } from './Take';
@@ -45,19 +45,4 @@ test('a finished take has all that was recorded, to the last sound', async () =>
   const packets = execFileSync('ffprobe', ['-v', 'error', ...entries]).toString();
   expect(packets.match(/video/g)).toHaveLength(2);
   expect(packets.match(/audio/g)).toHaveLength(5);
-});
-
-test('a take that is closed while the disk is slow adds nothing to its file any more', async () => {
-  let endWriting = () => {};
-  const append = vi.fn(() => new Promise<void>((resolve) => (endWriting = resolve)));
-  const { take, add } = await openTake(false, append);
-  await add(0);
-  await expect.poll(() => append).toHaveBeenCalledOnce();
-  await add(20);
-  const write = vi.spyOn(take as unknown as { write(): void }, 'write');
-  await expect.poll(() => write).toHaveBeenCalledTimes(2);
-  await take.close();
-  endWriting();
-  await sleep(0);
-  expect(append).toHaveBeenCalledOnce();
 });

@@ -16,7 +16,6 @@ export class Take {
   private encoder!: TakeEncoder;
   private fileName = '';
   private hasData = false;
-  private isClosed = false;
   private writing: Promise<unknown> = Promise.resolve();
   /** Why something is missing in the file. */
   private failure: unknown = null;
@@ -69,20 +68,16 @@ export class Take {
 
   /** From now on its file can be finished by others. */
   async close(): Promise<void> {
-    this.isClosed = true;
     clearInterval(this.timer);
     await this.encoder.close();
   }
 
   private write(): void {
     const data = this.writer.take();
-    if (data.length === 0 || this.isClosed) return;
+    if (data.length === 0) return;
     this.hasData = true;
     this.writing = this.writing
-      .then(async () => {
-        // On a slow disk the file may have been finished meanwhile, and would begin anew.
-        if (!this.isClosed) await this.append(this.fileName, data);
-      })
+      .then(() => this.append(this.fileName, data))
       .catch((error) => {
         this.failure ??= error;
       });
