@@ -23,14 +23,11 @@ export interface AutoCaptionController {
   /** Builds the program that listens, then goes on with the captions. */
   handleBuildWhisperRuntime(): Promise<void>;
   handleCancelAutoCaptions(): Promise<void>;
-  /**
-   * Writes a caption that was edited in the preview. `cues` are those from which the target was read, when its
-   * text was already written since then.
-   */
+  /** Writes a caption that was edited in the preview. `cues` are those from which the target was read. */
   handleSaveAutoCaptionEdit(
     target: CaptionEditTarget,
     text: string,
-    cues?: readonly CaptionCue[],
+    cues: readonly CaptionCue[],
   ): void;
 }
 
@@ -216,9 +213,9 @@ export function createAutoCaptionController(
     async handleCancelAutoCaptions() {
       await findBridge().cancelAutoCaptions?.();
     },
-    handleSaveAutoCaptionEdit(target, text, cues = timeline.getState().autoCaptions) {
-      const { setAutoCaptions } = timeline.getState();
-      setAutoCaptions(applyCaptionTextEdit([...cues], target, text, projection.film));
+    handleSaveAutoCaptionEdit(target, text, cues) {
+      const autoCaptions = applyCaptionTextEdit([...cues], target, text, projection.film);
+      timeline.setState({ autoCaptions });
       notify.success(say('settings.captions.editSaved'));
     },
   };

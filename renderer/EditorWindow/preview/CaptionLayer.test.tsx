@@ -24,7 +24,7 @@ function Captions() {
     <CaptionLayer
       {...{ cues, film, view, surface: size, exportSize: size, onPause() {} }}
       settings={{ ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true }}
-      onEdit={(target, typed, from = cues) =>
+      onEdit={(target, typed, from) =>
         setCues(applyCaptionTextEdit([...from], target, typed, film))
       }
     />
