@@ -145,6 +145,16 @@ test('a moving wallpaper whose file is gone makes room for the default one', asy
   await soon(() => readColors([0.05, 0.05])).not.toEqual(['dark']);
 });
 
+test('a moving wallpaper fills a picture that ends within a pixel', async () => {
+  const path = join(folder, 'recording.mp4');
+  await preview.page.route('**/wallpapers/moving.mp4', (route) => route.fulfill({ path }));
+  const size = preview.page.viewportSize()!;
+  await preview.page.setViewportSize({ width: 800, height: 400 });
+  await preview.call.openPreview({ source, edit: { wallpaper: '/wallpapers/moving.mp4' } });
+  await soon(() => readColors([755 / 800, 0.01])).toEqual(['green']);
+  await preview.page.setViewportSize(size);
+});
+
 test.each([
   ['source', 360],
   ['medium', 216],

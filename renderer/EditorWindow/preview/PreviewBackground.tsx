@@ -131,7 +131,8 @@ function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps)
       // The time may have moved on while it was looking for a place.
       onSeeked={follow}
       onError={onError}
-      className="size-full object-cover"
+      // Videos are drawn from one whole pixel to another, which can end before the frame does.
+      className="absolute -inset-px size-[calc(100%+2px)] max-w-none object-cover"
     />
   );
 }
