@@ -3,7 +3,7 @@ import { mkdtemp, open, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { STORED_FRAMES_START } from '../../../bridge/records/nativeExport';
 import type { RecordedSound } from '../../../bridge/records/takeEncoder';
 import { Take } from './Take';
@@ -45,4 +45,14 @@ test('a finished take has all that was recorded, to the last sound', async () =>
   const packets = execFileSync('ffprobe', ['-v', 'error', ...entries]).toString();
   expect(packets.match(/video/g)).toHaveLength(2);
   expect(packets.match(/audio/g)).toHaveLength(5);
+});
+
+test('a take is handed on while the disk is slow, so that it outlives its window', async () => {
+  const append = vi.fn(() => new Promise<void>(() => {}));
+  const { take, add } = await openTake(false, append);
+  await add(0);
+  await expect.poll(() => append).toHaveBeenCalledOnce();
+  await add(20);
+  await expect.poll(() => append).toHaveBeenCalledTimes(2);
+  await take.close();
 });

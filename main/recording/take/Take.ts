@@ -6,7 +6,7 @@ import { TakeWriter } from './TakeWriter';
 /** So much is lost when the program dies. */
 const PART_MS = 250;
 
-/** Appends to the take's file. */
+/** Appends to the take's file, each part after the one before. */
 type Append = (fileName: string, data: Uint8Array) => Promise<unknown>;
 
 /** A take that grows in its file while it is recorded. */
@@ -76,10 +76,10 @@ export class Take {
     const data = this.writer.take();
     if (data.length === 0) return;
     this.hasData = true;
-    this.writing = this.writing
-      .then(() => this.append(this.fileName, data))
-      .catch((error) => {
-        this.failure ??= error;
-      });
+    // Handed on at once, however slow the disk is: the window may go.
+    const appending = this.append(this.fileName, data);
+    this.writing = Promise.all([this.writing, appending]).catch((error) => {
+      this.failure ??= error;
+    });
   }
 }
