@@ -8,12 +8,7 @@ import type { Cutout } from './captureSource';
 import type { FillMemory } from './clientMemory';
 import { Covers } from './covers';
 import { findShade, unshaded } from './findShade';
-import {
-  changesOfWindows,
-  type LayerExtensions,
-  type WindowLayer,
-  WindowLayers,
-} from './windowLayers';
+import { type LayerExtensions, type WindowLayer, WindowLayers } from './windowLayers';
 
 /** While windows move all the time, a picture has to be good enough at some point. */
 const mostAttempts = 3;
@@ -40,15 +35,12 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   x11.tell('CreateGC', pen, x11.root, { ...withChildren, graphicsExposures: 0 });
   let canvas: Canvas | null = null;
   let probe: Canvas | null = null;
-  let changeCount = 0;
-  x11.onEvent(({ name }) => {
-    if (name && changesOfWindows.has(name)) changeCount += 1;
-  });
   /** The windows that the picture shall show, and when they were looked at. */
   let shown: WindowLayer[] = [];
   let lookedAt: { changeCount: number; leftOut: number[] } | null = null;
 
   async function lookAround(leftOut: number[]) {
+    const { changeCount } = layers;
     if (lookedAt?.changeCount === changeCount && lookedAt.leftOut === leftOut) return;
     lookedAt = { changeCount, leftOut };
     const [all] = await Promise.all([layers.listShown(), covers.find(leftOut)]);
@@ -163,7 +155,7 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   }
 
   /** Compares what the compositor shows of a window with the window itself. */
-  async function measureOpacity(layer: WindowLayer, spot: Rect, screen: Cutout) {
+  async function measureShade(layer: WindowLayer, spot: Rect, screen: Cutout) {
     const index = shown.indexOf(layer);
     const above = [spot, ...shown.slice(index + 1).map(({ place }) => place)];
     const probes = listProbes(layer, above, screen.place);
@@ -214,13 +206,13 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
         // The lowest first, also of those that are hidden: they shine through once another one is dimmed.
         const beneath = shown.filter((layer) => !isEmpty(intersect(layer.place, spot)));
         // The screen may just have become smaller.
-        for (const layer of beneath) await measureOpacity(layer, spot, picture).catch(() => {});
+        for (const layer of beneath) await measureShade(layer, spot, picture).catch(() => {});
       }
       await draw(target, spot, area, picture, shown);
       // The server has then also reported everything that happened before the copy.
       if (fillMemory) await fillMemory(picture, target, y - place.y);
       else await x11.drawn();
-      if (lookedAt?.changeCount === changeCount || attempt === mostAttempts) {
+      if (lookedAt?.changeCount === layers.changeCount || attempt === mostAttempts) {
         return fillMemory ? null : target;
       }
     }

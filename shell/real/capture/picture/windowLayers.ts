@@ -20,7 +20,7 @@ const wallpaperProperty = '_XROOTPMAP_ID';
 const curtainName = 'guard window';
 
 /** Events after which the desktop may look different. Others, as wishes of programs, change nothing. */
-export const changesOfWindows = new Set([
+const changesOfWindows = new Set([
   'CirculateNotify',
   'ConfigureNotify',
   'DestroyNotify',
@@ -70,6 +70,8 @@ export class WindowLayers {
   readonly #x11: X11Connection;
   readonly #extensions: LayerExtensions;
   readonly #layers = new Map<number, WindowLayer>();
+  /** How often the desktop may have got another look. */
+  changeCount = 0;
   /** Undefined until it has been looked for. */
   #wallpaper: number | null | undefined;
 
@@ -187,6 +189,7 @@ export class WindowLayers {
       this.#wallpaper = undefined;
     }
     if (!changesOfWindows.has(event.name ?? '')) return;
+    this.changeCount += 1;
     // Here `wid` is the parent, which was listened to, and `wid1` the window that has changed.
     const isPlaced = event.name === 'ConfigureNotify';
     const layer = this.#layers.get(isPlaced ? Number(event.wid1) : event.wid);
