@@ -59,7 +59,7 @@ const lengthOf = ({ startMs, endMs }: Span) => endMs - startMs;
 /** How many of the new words each span gets: by its length, none left out if possible. */
 function shareWords(count: number, lengthsMs: readonly number[]): number[] {
   const order = (values: readonly number[]) =>
-    values.map((_, index) => index).sort((a, b) => values[b]! - values[a]! || a - b);
+    values.map((_, index) => index).sort((a, b) => values[b]! - values[a]!);
   if (count < lengthsMs.length) {
     const chosen = new Set(order(lengthsMs).slice(0, count));
     return lengthsMs.map((_, index) => (chosen.has(index) ? 1 : 0));

@@ -90,7 +90,7 @@ export function distributeWordTimings(text: string, fromMs: number, toMs: number
 
 /** The cue's words, each with a time inside it, also when only its text is known. */
 export function getCueWords(cue: CaptionCue): CaptionWord[] {
-  const timed = (cue.words ?? []).filter((word) => normalizeCaptionText(word.text ?? ''));
+  const timed = (cue.words ?? []).filter(({ text }) => normalizeCaptionText(text));
   const words = timed.length > 0 ? timed : distributeWordTimings(cue.text, cue.startMs, cue.endMs);
   return words.map(({ text, startMs, endMs, leadingSpace, startsLine }) => {
     const start = clamp(Math.round(startMs), cue.startMs, cue.endMs - 1);
