@@ -166,7 +166,7 @@ test.each([
   expect(findEndOfSound(reordered, 1000, lengthMs)).toBe(endMs);
 });
 
-test('a moment of the recording has its place where the film was, or at the nearest joint', () => {
+test('a moment of the recording has its place where the film was, or the next one there', () => {
   const film = filmOf([clip(0, 5000, 0), clip(5000, 7000, 3000), clip(8000, 9000, 8000)]);
   const placeOf = (sourceMs: number, played?: FilmStretch) =>
     placeToTimelineMs(findPlaceOfSource(film, sourceMs, played)!);
@@ -176,6 +176,10 @@ test('a moment of the recording has its place where the film was, or at the near
   const split = { ...second!, clip: { ...second!.clip, id: 'gone' } };
   expect([placeOf(4000, split), placeOf(4000, first)]).toEqual([6000, 4000]);
   expect([placeOf(7900), placeOf(9000), placeOf(9500)]).toEqual([8000, 9000, 9000]);
+  // Its clip was deleted, and the recording goes on much later.
+  const deleted = filmOf([clip(0, 2000, 5000), clip(2000, 4000)]).stretches[0]!;
+  const rest = filmOf([clip(2000, 4000), clip(4000, 9000, 7000)]);
+  expect(findPlaceOfSource(rest, 6900, deleted)).toMatchObject({ sourceMs: 2000 });
 });
 
 test('the timeline shows a caption where most of it is seen, and first', () => {

@@ -203,45 +203,26 @@ const POSITION_TOLERANCE_MS = 1;
 
 /**
  * Where the film shows a moment of the recording: of several places the one in the clip that played
- * before, or nearest to it. What was cut out has the place of the nearest joint.
+ * before, or nearest to it. For what was cut out the film stays where it was on the timeline.
  */
 export function findPlaceOfSource(
-  { stretches }: Film,
+  film: Film,
   sourceMs: SourceMs,
   played: FilmStretch | null = null,
 ): FilmPlace | null {
+  const { stretches } = film;
   const isShownIn = (stretch: FilmStretch) =>
     stretch.startMs - POSITION_TOLERANCE_MS <= sourceMs &&
     (sourceMs < stretch.endMs || (sourceMs === stretch.endMs && stretch === stretches.at(-1)));
   const shown = stretches.filter(isShownIn).map((stretch) => ({ stretch, sourceMs }));
-  if (!played || shown.length < 2) return shown[0] ?? findNearestJoint(stretches, sourceMs);
-  const playedMs = placeToTimelineMs({ stretch: played, sourceMs });
+  // Before a film is played, it is taken to lie where it was recorded.
+  const playedMs = played ? placeToTimelineMs({ stretch: played, sourceMs }) : Number(sourceMs);
+  const getDistance = (place: FilmPlace) => Math.abs(placeToTimelineMs(place) - playedMs);
   return (
-    shown.find(({ stretch }) => stretch.clip.id === played.clip.id) ??
-    findNearest(shown, (place) => Math.abs(placeToTimelineMs(place) - playedMs))
+    shown.find(({ stretch }) => stretch.clip.id === played?.clip.id) ??
+    shown.toSorted((a, b) => getDistance(a) - getDistance(b))[0] ??
+    findPlaceOnTimeline(film, playedMs)
   );
-}
-
-function findNearestJoint(stretches: readonly FilmStretch[], sourceMs: SourceMs): FilmPlace | null {
-  const edges = stretches.flatMap((stretch, index) => {
-    const next = stretches[index + 1] ?? null;
-    const start = { edgeMs: stretch.startMs, place: { stretch, sourceMs: stretch.startMs } };
-    const behind = next
-      ? { stretch: next, sourceMs: next.startMs }
-      : { stretch, sourceMs: stretch.endMs };
-    return [start, { edgeMs: stretch.endMs, place: behind }];
-  });
-  return findNearest(edges, ({ edgeMs }) => Math.abs(edgeMs - sourceMs))?.place ?? null;
-}
-
-/** Of several equally near items, the first one is taken. */
-function findNearest<Item>(items: readonly Item[], measure: (item: Item) => number): Item | null {
-  let nearest: { item: Item; distance: number } | null = null;
-  for (const item of items) {
-    const distance = measure(item);
-    if (!nearest || distance < nearest.distance) nearest = { item, distance };
-  }
-  return nearest?.item ?? null;
 }
 
 export function placeToTimelineMs({ stretch, sourceMs }: FilmPlace): TimelineMs {
