@@ -198,6 +198,22 @@ test('a recording is also kept when its window closes while the first part is be
   expect(await context.page().request('get-rescued-recordings')).toEqual([join(folder, name)]);
 });
 
+test('a recording whose window has gone keeps its own pointer, also once the next one has begun', async () => {
+  const { context, shell, page, send, folder } = open();
+  shell.app.becomeReady();
+  shell.pointer.moveTo({ x: 0, y: 0 });
+  await page.request('set-recording-state', true);
+  await send('recording-5.webm', recorded, 700);
+  page.window.destroy();
+  shell.pointer.moveTo({ x: 900, y: 500 });
+  const next = context.page();
+  await next.request('set-recording-state', true);
+  await next.request('get-rescued-recordings');
+  const video = join(folder, 'recording-5.webm');
+  const { samples } = await next.request('get-cursor-telemetry', video);
+  expect(new Set(samples.map(({ cx }) => cx))).toEqual(new Set([0]));
+});
+
 test.each([
   ['has gone', ({ window }) => window.destroy()],
   ['has crashed', ({ window }) => window.page.emit('crashed', { reason: 'crashed' })],

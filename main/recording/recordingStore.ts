@@ -42,8 +42,6 @@ export interface RecordingStore {
   takeStarted(path: string): void;
   /** Nothing of a take is kept. */
   takeDiscarded(path: string): Promise<void>;
-  /** Keeps a recording whose window has gone, and offers it to the user later. */
-  rescueRecording(path: string): Promise<void>;
   readonly rescued: RescuedRecordings;
 }
 
@@ -57,17 +55,9 @@ export function createRecordingStore(
     recordingsFolder,
     activeMedia,
   }: Pick<MainContext, 'shell' | 'recordingsFolder' | 'activeMedia'>,
-  telemetry: Pick<
-    CursorTelemetry,
-    'keepBeside' | 'removeJournal' | 'mergeLiveCursorSamples' | 'flushCursorTelemetry'
-  >,
+  telemetry: Pick<CursorTelemetry, 'keepBeside' | 'removeJournal' | 'rescueUnsavedSamples'>,
   finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>,
 ): RecordingStore {
-  async function rescueRecording(path: string) {
-    telemetry.mergeLiveCursorSamples();
-    await rescued.add(path);
-    if (!isWebcamFile(path)) await telemetry.flushCursorTelemetry(path);
-  }
   const webcamTimes = createWebcamTimes();
   let preparing: Promise<unknown> | undefined;
   function takeStarted(path: string) {
@@ -89,14 +79,14 @@ export function createRecordingStore(
   const unfinished = createUnfinishedRecordings({
     spareFolder: shell.app.getFolder('downloads'),
     onStarted: takeStarted,
-    onRescued: rescueRecording,
+    onRescued: (path) => rescued.add(path),
     onDiscarded: takeDiscarded,
   });
   const rescued = createRescuedRecordings(
     recordingsFolder,
     unfinished,
     finalizer.canBePlayed,
-    telemetry.removeJournal,
+    telemetry,
   );
   shell.app.onQuitCleanup(unfinished.settled);
 
@@ -118,7 +108,6 @@ export function createRecordingStore(
     rescued,
     takeStarted,
     takeDiscarded,
-    rescueRecording,
     async storeRecording(_, data, fileName) {
       const path = await choosePath(fileName);
       requireBytes(data);

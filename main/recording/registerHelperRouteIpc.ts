@@ -26,7 +26,7 @@ interface HelperRouteParts {
   programs: FfmpegPrograms;
   telemetry: Pick<CursorTelemetry, 'stopTelemetry'>;
   finalizer: Pick<RecordingFinalizer, 'finalizeStoredRecording' | 'canBePlayed'>;
-  store: Pick<RecordingStore, 'takeStarted' | 'takeDiscarded' | 'rescueRecording'>;
+  store: Pick<RecordingStore, 'takeStarted' | 'takeDiscarded' | 'rescued'>;
 }
 
 const interruptions = {
@@ -78,7 +78,7 @@ export function registerHelperRouteIpc(
   async function finalize(path: string, by: ShellWindow | null): Promise<StoredRecordingResult> {
     if (by) return finalizer.finalizeStoredRecording(path);
     if (!(await finalizer.canBePlayed(path))) throw new Error(`Nothing can be played of ${path}`);
-    await store.rescueRecording(path);
+    await store.rescued.add(path);
     return { success: true, path };
   }
 

@@ -12,7 +12,7 @@ import {
   unfinishedSuffix,
 } from '../ground/recordingFiles';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
-import { restoreTelemetry } from './cursor/cursorJournal';
+import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { UnfinishedRecordings } from './unfinishedRecordings';
 
 /** Recordings that were cut short, or whose user was never shown them. */
@@ -43,16 +43,21 @@ export function createRescuedRecordings(
   recordingsFolder: Pick<RecordingsFolder, 'listKnownDirectories'>,
   unfinished: Pick<UnfinishedRecordings, 'rescueLeftovers' | 'settled'>,
   canBePlayed: (path: string) => Promise<boolean>,
-  removeJournal: (path: string) => Promise<void>,
+  telemetry: Pick<CursorTelemetry, 'removeJournal' | 'rescueUnsavedSamples'>,
 ): RescuedRecordings {
   const rescued = new Set<string>();
   let search = Promise.resolve();
 
-  /** One that was cut off before its first picture would be shown as a broken one. */
-  async function checkWebcam(path: string) {
-    if (await canBePlayed(path)) return;
-    await deleteFile(path);
-    await deleteFile(recordingSessionSidecarPath(path.replace(/-webcam(?=\.\w+$)/, '')));
+  async function add(path: string) {
+    if (await canBePlayed(path)) {
+      if (isWebcamFile(path)) return;
+      rescued.add(path);
+      await telemetry.rescueUnsavedSamples(path).catch(report);
+    } else if (isWebcamFile(path)) {
+      // It was cut off before its first picture, and would be shown as a broken one.
+      await deleteFile(path);
+      await deleteFile(recordingSessionSidecarPath(path.replace(/-webcam(?=\.\w+$)/, '')));
+    }
   }
 
   async function findLeftovers() {
@@ -61,28 +66,17 @@ export function createRescuedRecordings(
     const journals = new Set((await Promise.all(folders.map(findJournals))).flat());
     const finished = (await Promise.all(folders.map(unfinished.rescueLeftovers))).flat();
     for (const path of new Set([...finished, ...journals])) {
-      if (isWebcamFile(path)) {
-        await checkWebcam(path);
-        continue;
-      }
       // The program that recorded it has just finished it.
       if (journals.has(path) && !(await exists(path + cursorJournalSuffix))) continue;
-      if (!(await exists(path))) {
-        // One that is still unfinished may be recorded on another computer right now.
-        if (!(await exists(path + unfinishedSuffix)))
-          await deleteRecordingFiles(path).catch(report);
-      } else if (await canBePlayed(path)) {
-        rescued.add(path);
-        await restoreTelemetry(path).catch(report);
-      }
+      if (await exists(path)) await add(path);
+      // One that is still unfinished may be recorded on another computer right now.
+      else if (!(await exists(path + unfinishedSuffix)))
+        await deleteRecordingFiles(path).catch(report);
     }
   }
 
   return {
-    async add(path) {
-      if (isWebcamFile(path)) return checkWebcam(path);
-      rescued.add(path);
-    },
+    add,
     findLeftovers(after) {
       // The start itself reports why it has failed.
       search = after.then(
@@ -96,7 +90,7 @@ export function createRescuedRecordings(
     },
     async forget(path) {
       rescued.delete(path);
-      await removeJournal(path);
+      await telemetry.removeJournal(path);
     },
   };
 }

@@ -268,6 +268,7 @@ export function createCursorTelemetry(
     mergeLiveCursorSamples,
     flushCursorTelemetry,
     async rescueUnsavedSamples(videoPath) {
+      await closingJournal;
       const samples = pending;
       if (videoPath !== pendingVideo) return restoreTelemetry(videoPath);
       await flushCursorTelemetry(videoPath).catch(() => {});
