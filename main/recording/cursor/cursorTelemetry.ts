@@ -38,7 +38,7 @@ export interface CursorTelemetry extends PendingCursorTelemetry {
   /** Both take the time at which the recorder itself was told. */
   pauseCursorClock(epochMs: number): void;
   resumeCursorClock(epochMs: number): void;
-  /** The samples that a full disk had no room for, also in an earlier run; tries to store them again. */
+  /** Samples that aren't stored yet: the disk was full, or nobody was left to do it. Tries to store them. */
   rescueUnsavedSamples(videoPath: string): Promise<CursorTelemetrySample[]>;
 }
 
