@@ -5,7 +5,6 @@ import { listAnswering } from '../ground/folderReach';
 import { exists } from '../ground/localPaths';
 import {
   cursorJournalSuffix,
-  deleteRecordingFiles,
   isOwnRecording,
   isWebcamFile,
   recordingSessionSidecarPath,
@@ -70,8 +69,7 @@ export function createRescuedRecordings(
       if (journals.has(path) && !(await exists(path + cursorJournalSuffix))) continue;
       if (await exists(path)) await add(path);
       // One that is still unfinished may be recorded on another computer right now.
-      else if (!(await exists(path + unfinishedSuffix)))
-        await deleteRecordingFiles(path).catch(report);
+      else if (!(await exists(path + unfinishedSuffix))) await telemetry.removeJournal(path);
     }
   }
 

@@ -3,9 +3,11 @@ import { basename, dirname, extname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ShellWindow } from '../../shell';
 import { deleteFile } from '../ground/deleteFile';
+import { exists } from '../ground/localPaths';
 import { makeFolder } from '../ground/makeFolder';
 import { onPageGone } from '../ground/pageBelongings';
 import {
+  deleteRecordingFiles,
   isOwnRecording,
   thrownAwaySuffix,
   unfinishedSuffix,
@@ -292,6 +294,8 @@ export function createUnfinishedRecordings({
         try {
           if (isThrownAway(place) || (await measure(place)).size <= emptyBytes) {
             await deleteFile(place);
+            // It may have been saved elsewhere, and put here since.
+            if (!(await exists(path))) await deleteRecordingFiles(path);
             continue;
           }
           const file = await open(place, 'r+');
