@@ -73,6 +73,8 @@ function Label({
         <span
           className={classNames(
             'hidden items-center gap-1 overflow-hidden text-xs leading-3 whitespace-nowrap tabular-nums transition-[height,opacity] [@container(min-height:36px)]:flex',
+            // A held block has its new times beside the pointer.
+            'in-data-held:invisible',
             isSelected ? 'h-3 opacity-75' : 'h-0 opacity-0 group-hover:h-3 group-hover:opacity-55',
           )}
         >
@@ -108,9 +110,9 @@ const BlockBody = memo(function BlockBody({
 }: BlockBodyProps) {
   return (
     <div
+      data-held={isHeld || undefined}
       className={classNames(
         'absolute inset-x-px inset-y-[7.5%] flex items-center justify-center rounded-control border text-[color-mix(in_oklab,var(--kind)_40%,var(--ink))] transition-colors group-hover:text-ink',
-        isHeld && 'shadow-[0_4px_12px_rgb(0_0_0/0.35)]',
         isSelected
           ? 'border-(--kind) bg-[color-mix(in_oklab,var(--kind)_48%,var(--ground))] shadow-[inset_0_0_0_0.5px_var(--kind)]'
           : 'border-[color-mix(in_oklab,var(--kind)_42%,var(--canvas))] bg-[color-mix(in_oklab,var(--kind)_28%,var(--ground))] group-hover:border-[color-mix(in_oklab,var(--kind)_55%,var(--canvas))] group-hover:bg-[color-mix(in_oklab,var(--kind)_35%,var(--ground))]',
