@@ -15,7 +15,6 @@ export class StillPicture {
   readonly canvas = document.createElement('canvas');
   private video: HTMLVideoElement | null = null;
   private frameCallback = 0;
-  private isPlaying = false;
   /** Runs until the browser has surely shown the video itself. */
   private standIn: ReturnType<typeof setTimeout> | null = null;
   /** Screen pixels for one of the video's. */
@@ -51,9 +50,8 @@ export class StillPicture {
   update(isPlaying: boolean, scale: number): void {
     const hasChanged = scale !== this.scale;
     this.scale = scale;
-    this.isPlaying = isPlaying;
     if (this.shows === 'scrubbed pictures') return;
-    if (!this.standIn && (isPlaying || scale >= SMOOTHED_SCALE)) this.hide();
+    if (isPlaying || (!this.standIn && scale >= SMOOTHED_SCALE)) this.hide();
     else if (hasChanged || this.shows === 'nothing') this.showStill();
   }
 
@@ -77,7 +75,7 @@ export class StillPicture {
       video &&
       setTimeout(() => {
         this.standIn = null;
-        this.update(this.isPlaying, this.scale);
+        if (this.shows === 'the still video') this.update(false, this.scale);
       }, FIRST_PICTURE_MS);
   }
 
