@@ -215,13 +215,13 @@ async function openProject(program: Program, project: string) {
   return program.inPage<Record<'picture' | 'timeline', number>>('editor', whenOpened);
 }
 
-/** The playhead's time glimmers until the waveform is complete. */
+/** Unless the film plays, the playhead's time glimmers until the waveform is complete. */
 async function waitForWaveform(editor: RemotePage) {
   const end = Date.now() + WAVEFORM_PATIENCE_MS;
-  while (await editor.evaluate(`!!document.querySelector('[data-playhead] .animate-glimmer')`)) {
+  do {
     if (Date.now() > end) throw new Error('The waveform takes too long');
     await sleep(100);
-  }
+  } while (await editor.evaluate(`!!document.querySelector('[data-playhead] .animate-glimmer')`));
 }
 
 async function measure(project: string): Promise<Omit<Measurement, keyof Slow>> {

@@ -1,6 +1,7 @@
 import { type PointerEvent, useState } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { classNames } from '../../ui/classNames';
+import { useEditorUiState } from '../document/EditorStoresProvider';
 import { useTimelineProjection } from '../editor/EditorProvider';
 import { followPointer } from './gestures/followPointer';
 import { formatSpanTime } from './items/blockTexts';
@@ -54,12 +55,14 @@ function TimeTag({
 }
 
 /** The only part of the timeline that is drawn while the preview plays. */
-export function TimelinePlayhead({ isLoading }: { isLoading: boolean }) {
+export function TimelinePlayhead({ isPreparing }: { isPreparing: boolean }) {
   const { t } = useI18n();
   const timeline = useTimeline();
   const view = useVisibleRange();
   const playheadMs = useTimelineProjection(() => timeline.document.getPlayheadMs());
   const [isDragged, setIsDragged] = useState(false);
+  // What prepares the timeline rests while the film plays.
+  const isLoading = useEditorUiState((state) => !state.isPlaying) && isPreparing;
   const timeMs = Math.min(playheadMs, view.totalMs);
   if (view.totalMs === 0) return null;
   const isInView = view.start <= timeMs && timeMs <= view.end;

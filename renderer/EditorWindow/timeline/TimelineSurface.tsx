@@ -108,7 +108,7 @@ export function TimelineSurface() {
         <TimelineRows sourceAudioTracks={tracks} />
         <GhostPlayhead />
         <KeyframeMarkers />
-        <TimelinePlayhead isLoading={isSoundLoading || isCursorLoading} />
+        <TimelinePlayhead isPreparing={isSoundLoading || isCursorLoading} />
         <SpanTooltip />
         <ToldText />
       </div>
