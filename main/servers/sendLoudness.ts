@@ -46,6 +46,7 @@ export async function sendLoudness(
   response: ServerResponse,
   pause: Pause | null,
 ): Promise<void> {
+  await pause?.whenOver();
   const child = spawn(ffmpegPath, loudnessArgs(path, request.startTime), {
     stdio: ['ignore', 'pipe', 'ignore'],
   });
