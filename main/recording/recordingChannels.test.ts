@@ -104,6 +104,7 @@ test.each([7, 700, 10_000])(
 test.each([
   ['ends when it was stopped, also when the last picture was long before', 20_000, / 20\.00s/],
   ['is no longer than what was recorded, whatever the clock says', 3_600_000, / 1\.\d\ds/],
+  ['is as long as what is in it, when pictures still came after the stop', 1200, / 1\.[34]\ds/],
 ])('a recording %s', async (_, durationMs, message) => {
   const { page, send } = open();
   const now = vi.spyOn(performance, 'now').mockReturnValue(0);

@@ -216,7 +216,7 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       const { info } = places;
       if (!info) return { fileLength: position + unread.length, writes: [] };
       const { rest, durationMs: earlierMs } = separateDuration(info.content);
-      const durationMs = givenMs ?? earlierMs ?? lastTimeMs;
+      const durationMs = Math.max(givenMs ?? earlierMs ?? 0, lastTimeMs);
       const cueList = writeCues();
       const segmentSize = sizeBytes(completeLength + cueList.length - segmentStart);
       const start = writeStart(rest, durationMs);
