@@ -78,6 +78,17 @@ describe.each(['canvas', 'webgl'] as const)('drawn with %s', (preferredRenderBac
     expect(await Promise.all(colors)).toEqual(['red', 'blue', 'red', 'blue', 'red']);
   });
 
+  test('a film whose pixels are wide fills its frame', async () => {
+    const wide = join(folder, 'wide.mp4');
+    record(wide, 'color=red:s=320x360:r=30:d=1,drawbox=x=160:w=160:h=360:t=fill:c=lime,setsar=2');
+    const [picture] = await page.call.drawFrames(
+      { source: page.mediaUrl(wide), webcam: null, edit: { padding: 0 } },
+      { ...options, frameRate: 30, frames: [3] },
+    );
+    const colors = [0.1, 0.4, 0.9].map((x) => readColor(fromDataUrl(picture!), x, 0.5));
+    expect(await Promise.all(colors)).toEqual(['red', 'red', 'green']);
+  });
+
   test('a wallpaper that cannot be read leaves the rest, a webcam does not', async () => {
     const edit = { wallpaper: '/nowhere/wallpaper.png', padding: 20 };
     const shown = { ...options, frameRate: 30, frames: [3] };

@@ -9,6 +9,7 @@ import {
   captionLineHeightRatio,
 } from '../../renderer/scene/captions/captionMetrics';
 import { openPageModule, type PageModule } from '../tools/pageModule';
+import { turnVideo } from '../tools/turnVideo';
 
 let folder: string;
 let source: string;
@@ -205,5 +206,21 @@ describe.each(['page', 'graphics card'])('painted by the %s', (painter) => {
     expect(await preview.call.readMessages()).toEqual([]);
     // A paused preview lets the machine rest.
     await soon(preview.call.countAskedFrames).toBe(0);
+  });
+
+  test('a film fills its frame when its pixels are wide, and when it lies on its side', async () => {
+    const [wide, turned] = ['wide.mp4', 'turned.mp4'].map((name) => join(folder, name));
+    const recording = join(folder, 'recording.mp4');
+    const options = ['-vf', 'scale=320:360,setsar=2', '-c:v', 'libx264', wide!];
+    execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', recording, ...options]);
+    await turnVideo(recording, turned!);
+    await preview.call.openPreview({ source: preview.mediaUrl(wide!), edit: { padding: 0 } });
+    await soon(() => readColors([0.1, 0.5], [0.4, 0.5], [0.9, 0.5])).toEqual([
+      'red',
+      'red',
+      'green',
+    ]);
+    await preview.call.openPreview({ source: preview.mediaUrl(turned!), edit: { padding: 0 } });
+    await soon(() => readColors([0.5, 0.1], [0.5, 0.9])).toEqual(['green', 'red']);
   });
 });

@@ -6,6 +6,7 @@ import { CameraScene } from '../../scene/graph/CameraScene';
 import { renderScene } from '../../scene/graph/renderScene';
 import { releaseSceneApplication, type SceneBackend } from '../../scene/graph/sceneApplication';
 import { startSceneApplication } from '../../scene/graph/startSceneApplication';
+import { findSize } from '../pixels/DecodedPicture';
 import { VideoColors } from '../pixels/VideoColors';
 import type { ExportRendererConfig } from '../types';
 import type {
@@ -197,22 +198,21 @@ class PictureSprite {
 }
 
 class VideoSprite {
-  readonly sprite = new Sprite();
-  private source: ImageSource | null = null;
-  private texture: Texture | null = null;
+  private readonly source = new ImageSource({ alphaMode: 'no-premultiply-alpha' });
+  private readonly texture = new Texture({ source: this.source });
+  readonly sprite = new Sprite(this.texture);
+  private frame: VideoFrame | null = null;
+  private pixels: VideoFrame | null = null;
 
   show({ frame, picture, shape, isMirrored }: PlacedVideo): void {
     const { sprite } = this;
-    const { displayWidth: width, displayHeight: height } = frame;
-    if (this.source?.width !== width || this.source.height !== height) {
-      const previous = this.texture;
-      const alphaMode = 'no-premultiply-alpha';
-      this.source = new ImageSource({ resource: frame, width, height, alphaMode });
-      this.texture = new Texture({ source: this.source });
-      sprite.texture = this.texture;
-      previous?.destroy(true);
-    } else if (this.source.resource !== frame) {
-      this.source.resource = frame;
+    const { width, height } = findSize(frame);
+    if (frame !== this.frame) {
+      this.pixels?.close();
+      // A card gets the pixels as they are stored, and those of some films are wide.
+      this.pixels = new VideoFrame(frame, { displayWidth: width, displayHeight: height });
+      this.frame = frame;
+      this.source.resource = this.pixels;
       this.source.update();
     }
     const x = isMirrored ? 2 * shape.x + shape.width - picture.x : picture.x;
@@ -221,7 +221,7 @@ class VideoSprite {
   }
 
   destroyTexture(): void {
-    this.texture?.destroy(true);
-    this.texture = null;
+    this.texture.destroy(true);
+    this.pixels?.close();
   }
 }

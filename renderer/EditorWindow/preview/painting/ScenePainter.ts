@@ -122,7 +122,8 @@ export class ScenePainter implements PreviewPainter {
       hasMotionBlur: look.zoomMotionBlur > 0,
     });
     this.videoSource.smooth(baseScale * renderer.resolution < SMOOTHED_SCALE);
-    this.sprite?.scale.set(baseScale);
+    const { video } = this.videoSource;
+    if (video) this.sprite?.setSize(baseScale * video.videoWidth, baseScale * video.videoHeight);
     this.sprite?.position.set(baseOffset.x, baseOffset.y);
     this.isStale = true;
   }

@@ -1,4 +1,16 @@
 import { ImageSource } from 'pixi.js';
+import { findSize } from '../../../export/pixels/DecodedPicture';
+import type { Size } from '../../../scene/frame/frameLayout';
+
+/** A graphics card gets the pixels as they are stored, and those of some films are wide. */
+function readStoredSize(video: HTMLVideoElement): Size {
+  const { videoWidth, videoHeight } = video;
+  const frame = new VideoFrame(video);
+  const { width, height } = findSize(frame);
+  frame.close();
+  const isTurned = width === videoHeight && height === videoWidth;
+  return isTurned ? { width: videoWidth, height: videoHeight } : { width, height };
+}
 
 /**
  * The texture that shows the preview's media element. The element outlives the renderer, so the
@@ -27,8 +39,7 @@ export class PreviewVideoSource {
     // Not the library's video source: destroying that one empties the element.
     this.source ??= new ImageSource({
       resource: video,
-      width: video.videoWidth,
-      height: video.videoHeight,
+      ...readStoredSize(video),
       alphaMode: 'no-premultiply-alpha',
     });
     this.pullFrame();
@@ -50,7 +61,8 @@ export class PreviewVideoSource {
   /** Shows what the element shows now. */
   pullFrame(): void {
     if (this.isScrubbed) return;
-    this.source?.update();
+    // Its own way to update it would take the size at which the element is shown.
+    this.source?.emit('update', this.source);
     this.onFrame();
   }
 
