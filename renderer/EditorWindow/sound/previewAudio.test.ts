@@ -158,6 +158,22 @@ test('a sound is heard once the video has started, and from where that is', asyn
   await vi.waitFor(() => expect([mic.volume, mic.playbackRate]).toEqual([1, 1]));
 });
 
+test('a slow sound that is late in the film catches up, by no more than nobody hears', async () => {
+  const { stores, soundOf } = await open({ paths: [VIDEO, MIC] });
+  stores.timeline.setState({
+    clipRegions: [{ id: 'clip-1', startMs: 0, endMs: 60_000, speed: 0.25 }],
+  });
+  stores.ui.setState({ isPlaying: true, currentTime: 2 });
+  const mic = soundOf(MIC);
+  const rateWhenLate = (seconds: number) => {
+    mic.currentTime = 2 - seconds;
+    stores.ui.setState({ currentTime: 2 });
+    return mic.playbackRate / 0.25;
+  };
+  expect(rateWhenLate(0.01)).toBe(1);
+  expect(rateWhenLate(0.035)).toBeCloseTo(1.05);
+});
+
 test('behind a joint a second element plays on, which has waited there', async () => {
   const { stores, soundOf, sounds } = await open({ paths: [VIDEO, MIC] });
   stores.timeline.setState({

@@ -33,9 +33,9 @@ const UNNOTICED_SECONDS = 0.06;
 function catchUp({ currentTime }: HTMLMediaElement, targetTime: number, rate: number): number {
   return getDriftCorrectedPlaybackRate({
     ...{ basePlaybackRate: rate, currentTime, targetTime },
-    toleranceSeconds: UNNOTICED_SECONDS,
+    toleranceSeconds: UNNOTICED_SECONDS * rate,
     correctionWindowSeconds: 1,
-    maxAdjustment: 0.05,
+    maxAdjustment: 0.05 * rate,
   });
 }
 
