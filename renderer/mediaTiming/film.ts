@@ -236,6 +236,12 @@ export function findNextJoint({ stretches }: Film, played: FilmStretch | null): 
   return (played && stretches[findFirst(stretches, ({ run }) => run > played.run)]) ?? null;
 }
 
+/** For how long the film plays on from there until it jumps or ends. */
+export function getRestOfRunMs(film: Film, { stretch, sourceMs }: FilmPlace): OutputMs {
+  const endMs = findNextJoint(film, stretch)?.outputStartMs ?? getFilmDurationMs(film);
+  return endMs - stretch.outputStartMs - (sourceMs - stretch.startMs) / stretch.speed;
+}
+
 /** When the film shows what lies at a time of the timeline; in a gap, when it comes to the gap. */
 export function timelineMsToOutputMs({ stretches }: Film, timelineMs: TimelineMs): OutputMs {
   const next = findFirst(stretches, (stretch) => stretch.timelineStartMs > timelineMs);

@@ -16,6 +16,8 @@ export async function playEdit(
   positions: readonly [afterSec: number, sourceSec: number, speed: number][],
   lengthSec: number,
   recording = '/v/a.mp4',
+  /** When the page is too busy for anything else, in seconds. */
+  busy: readonly [from: number, to: number] | null = null,
 ) {
   globalThis.quillaryBridge = {
     getVideoAudioFallbackPaths: async () => ({
@@ -70,6 +72,8 @@ export async function playEdit(
   for (let after = 0; after < lengthSec; after = (performance.now() - startedAt) / 1000) {
     const [from, position, speed] = positions.findLast(([sec]) => sec <= after)!;
     stores.ui.setState({ currentTime: position + (after - from) * speed });
+    const getSeconds = () => (performance.now() - startedAt) / 1000;
+    while (busy && busy[0] < getSeconds() && getSeconds() < busy[1]);
     await new Promise((resolve) => setTimeout(resolve, 30));
   }
   stores.ui.setState({ isPlaying: false });
@@ -96,6 +100,7 @@ export async function findLateKnocks(source: string, rate: number, count: number
   const samples = new Float32Array(analyser.fftSize);
   const late: number[] = [];
   for (let heardAt = 0; late.length < count; ) {
+    channel.hear(video, 1);
     await new Promise((resolve) => setTimeout(resolve, 20));
     analyser.getFloatTimeDomainData(samples);
     const first = samples.findIndex((sample) => Math.abs(sample) > 0.2);

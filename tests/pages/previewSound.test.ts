@@ -154,30 +154,38 @@ test('slow knocks are heard when they are seen', async () => {
   expect(Math.abs(late[1]!)).toBeLessThan(60);
 });
 
-test('what a slow clip holds back isn’t heard together with the next clip', async () => {
+test.each([
+  { speed: 0.25 },
+  { speed: 0.25, busy: [1.9, 2.15] as const },
+  { speed: 1, busy: [1.9, 2.15] as const },
+])('what was cut away behind a clip isn’t heard: %o', async ({ speed, busy }) => {
   const steps = makeSound('steps.mic.wav', "'0.4*sin(2*PI*(500+500*floor(t))*t)'");
+  // The first clip ends where the tone of 1500 Hz begins.
+  const startMs = 2000 - 2000 * speed;
   const recorded = await browser.call.playEdit(
     steps,
     {
       clipRegions: [
-        { ...clip('clip-1', 0, 2000, 1500), speed: 0.25 },
+        { ...clip('clip-1', 0, 2000, startMs), speed },
         clip('clip-2', 2000, 4000, 5000),
       ],
       audioRegions: [added('audio-1', 0, 1000, makeSound('silence.wav', '0'))],
     },
     [
-      [0, 1.5, 0.25],
+      [0, startMs / 1000, speed],
       [2, 5, 1],
     ],
-    2.5,
+    2.7,
+    undefined,
+    busy,
   );
   const path = join(folder, 'steps.webm');
   await writeFile(path, recorded);
   const sound = measureSound(path);
-  expect(sound.levelOf(1000, 1, 1.5)).toBeGreaterThan(0.3);
-  // The slow clip ends where the tone of 1500 Hz begins.
-  expect(sound.levelOf(1500, 2.06, 2.2)).toBeLessThan(0.05);
-  expect(sound.levelOf(1000, 2.06, 2.2)).toBeLessThan(0.05);
+  expect(sound.levelOf(1000, 1.4, 1.9)).toBeGreaterThan(0.3);
+  expect(sound.levelOf(1500, 1.9, 2.2)).toBeLessThan(0.03);
+  expect(sound.levelOf(1000, 2.08, 2.2)).toBeLessThan(0.05);
+  expect(sound.levelOf(3000, 2.3, 2.6)).toBeGreaterThan(0.3);
 });
 
 test('the sound device sleeps while nothing is played, also before the first time', async () => {

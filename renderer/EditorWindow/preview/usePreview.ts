@@ -94,7 +94,6 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
       ended: () => controller.handlePause(),
       seeking: () => controller.handleSeeking(),
       seeked: () => controller.handleSeeked(),
-      timeupdate: () => controller.handleTimeUpdate(),
     };
     const listening = new AbortController();
     const listen = (video: HTMLVideoElement) => {
@@ -127,6 +126,7 @@ function usePlayback(preview: Preview, props: PreviewPlayerProps): void {
       ...cells,
       videos,
       scrubbing,
+      sound,
       onTimeUpdate(seconds, stretch) {
         view.setState({ currentTimeMs: 1000 * seconds, passage: stretch?.passage ?? 0 });
         onTimeUpdate(seconds, stretch);

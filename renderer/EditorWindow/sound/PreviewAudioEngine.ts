@@ -32,6 +32,8 @@ interface PreviewAudioMoment {
   speed: number;
   /** Grows where the film jumps in the recording. */
   run: number;
+  /** For how many seconds the film plays on before it jumps or ends. */
+  restOfRun: number;
   /** Where it jumps to next, in seconds of the recording. */
   nextJoint: number | null;
 }
@@ -148,6 +150,7 @@ export class PreviewAudioEngine {
         rate: this.isAwaitingVideo ? SLOWEST_RATE : 1,
         isPlaying: true,
         hasJumped: false,
+        rest: (endMs - outputMs) / 1000,
         allowedDrift: ADDED_DRIFT_SECONDS,
       });
     }
@@ -176,6 +179,7 @@ export class PreviewAudioEngine {
         rate: this.isAwaitingVideo ? SLOWEST_RATE : moment.speed,
         isPlaying: this.isOn,
         hasJumped,
+        rest: moment.restOfRun,
         nextTarget: nextJoint === null ? undefined : nextJoint - delay,
         allowedDrift: SIDECAR_DRIFT_SECONDS,
       });

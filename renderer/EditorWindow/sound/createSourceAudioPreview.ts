@@ -1,6 +1,11 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { say } from '../../locales/say';
-import { findNextJoint, placeToTimelineMs, timelineMsToOutputMs } from '../../mediaTiming/film';
+import {
+  findNextJoint,
+  getRestOfRunMs,
+  placeToTimelineMs,
+  timelineMsToOutputMs,
+} from '../../mediaTiming/film';
 import type {
   AudioRegion,
   SourceAudioTrackId,
@@ -175,7 +180,8 @@ export function createSourceAudioPreview({
         // The reported time is that of the last picture, which may be long ago on a busy machine.
         const currentTime = (isPlaying ? videoClock : null) ?? reported.currentTime;
         const ownSoundCopy = getOwnSoundCopy();
-        const timelineMs = stretch && placeToTimelineMs({ stretch, sourceMs: 1000 * currentTime });
+        const place = stretch && { stretch, sourceMs: 1000 * currentTime };
+        const timelineMs = place && placeToTimelineMs(place);
         engine.update({
           isPlaying,
           videoClock,
@@ -199,6 +205,7 @@ export function createSourceAudioPreview({
             levelGain(region, () => gains.get(region.audioPath, listPlayedSpans(region))),
           speed: stretch?.speed ?? 1,
           run: stretch?.run ?? 0,
+          restOfRun: place ? getRestOfRunMs(film, place) / 1000 : Number.POSITIVE_INFINITY,
           nextJoint: joint && joint.startMs / 1000,
         });
         clearTimeout(waiting);

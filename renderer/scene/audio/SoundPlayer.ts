@@ -12,7 +12,9 @@ interface SoundMoment {
   rate: number;
   isPlaying: boolean;
   hasJumped: boolean;
-  /** The position in the file to which the sound will jump next, if that is known. */
+  /** How long it plays on before it jumps or ends. */
+  rest: number;
+  /** The position in the file to which it jumps then, if it does. */
   nextTarget?: number;
   /** How far the sound may drift before it is moved, which is audible. */
   allowedDrift: number;
@@ -120,7 +122,8 @@ export class SoundPlayer {
     this.channel.setVolume(volume);
   }
 
-  follow({ target, rate, isPlaying, hasJumped, nextTarget, allowedDrift }: SoundMoment): void {
+  follow(moment: SoundMoment): void {
+    const { target, rate, isPlaying, hasJumped, rest, nextTarget, allowedDrift } = moment;
     if (hasJumped) this.relay.jumpTo(target, UNHEARD_SECONDS);
     const { element } = this;
     const hasEnded = element.duration <= target;
@@ -138,6 +141,7 @@ export class SoundPlayer {
       else this.waiting = setTimeout(move, DRAGGING_MS);
     }
     setPlaybackRate(element, isPlaying ? catchUp(element, position, rate) : rate);
+    this.channel.hear(element, rest + (target - element.currentTime) / rate);
     // Playing an ended file would start it from its beginning.
     if (!isPlaying || hasEnded || target < -0.001) this.pause();
     // Refused while another seek or pause is under way; the next step tries again.

@@ -1,5 +1,5 @@
+import { HeardSound } from './HeardSound';
 import workletUrl from './mixer.worklet?worker&url';
-import { SlowSoundDelay } from './SlowSoundDelay';
 
 /** Exports have the same rate. */
 const SAMPLE_RATE = 48_000;
@@ -43,13 +43,12 @@ export class SoundMixer {
   }
 
   /**
-   * Sends an element's sound through the mixer. Returns the way to end that, after which the
-   * element stays silent: browsers can't give it back its own output.
+   * Sends an element's sound through the mixer until the signal comes, after which the element stays
+   * silent: browsers can't give it back its own output.
    */
-  connect(element: HTMLMediaElement, gain: GainNode): () => void {
+  connect(element: HTMLMediaElement, gain: GainNode, signal: AbortSignal): HeardSound {
     const source = this.sources.get(element) ?? this.context.createMediaElementSource(element);
     this.sources.set(element, source);
-    const fader = new AudioWorkletNode(this.context, 'seam-fader', STEREO);
     const start = () => {
       clearTimeout(this.idleTimer);
       this.playing.add(element);
@@ -59,23 +58,14 @@ export class SoundMixer {
       this.playing.delete(element);
       this.rest();
     };
-    const listening = new AbortController();
-    const { signal } = listening;
-    const delay = new SlowSoundDelay(this.context, element, signal);
-    source.connect(fader).connect(delay.input);
-    delay.output.connect(gain);
     element.addEventListener('play', start, { signal });
     element.addEventListener('pause', stop, { signal });
     element.addEventListener('emptied', stop, { signal });
+    signal.addEventListener('abort', stop);
     if (!element.paused) start();
-    return () => {
-      listening.abort();
-      stop();
-      source.disconnect();
-      delay.output.disconnect();
-      // The worklet runs until it is told to end.
-      fader.port.postMessage('end');
-    };
+    const sound = new HeardSound(source, STEREO, signal);
+    sound.output.connect(gain);
+    return sound;
   }
 
   /** Lets the device sleep, unless something is played soon. */

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { deriveFilm, findPlaceOnTimeline, placeToTimelineMs } from '../../../mediaTiming/film';
 import type { SpeedRegion } from '../../../project/types';
+import type { SoundChannel } from '../../../scene/audio/SoundChannel';
 import { createPreviewCells } from '../previewCells';
 import { createPlaybackController } from './playbackController';
 
@@ -57,9 +58,11 @@ function createPreview(film = filmOf([])) {
     letElementSeek: vi.fn(),
     rest: vi.fn(),
   };
+  const hear = vi.fn<SoundChannel['hear']>();
   const controller = createPlaybackController({
     ...cells,
     scrubbing,
+    sound: { hear },
     videos: {
       current: video as unknown as HTMLVideoElement,
       await(seconds) {
@@ -83,6 +86,7 @@ function createPreview(film = filmOf([])) {
     video,
     other,
     scrubbing,
+    hear,
     cells,
     times,
     playStates,
@@ -93,11 +97,6 @@ function createPreview(film = filmOf([])) {
       controller.rewind();
       video.paused = false;
       controller.handlePlay();
-    },
-    /** The sound goes on without a picture. */
-    playOnTo(position: number) {
-      video.currentTime = position;
-      controller.handleTimeUpdate();
     },
     /** The element has reached `position` and shows the frame that began at `mediaTime`. */
     show(position: number, mediaTime = position, elapsedMs = 40) {
@@ -184,20 +183,30 @@ describe('a joint', () => {
     expect(preview.times).toEqual([1.95, 3.01, 3.01, 3.0333]);
   });
 
-  test('is jumped over when the pictures fail to come, also by the clock', () => {
-    const preview = createPreview(cut);
-    preview.play();
-    preview.playOnTo(1.9);
-    expect(preview.video.currentTime).toBe(1.9);
-    preview.playOnTo(2.2);
-    expect(preview.video).toMatchObject({ currentTime: 3.01, paused: false });
-
-    const other = createPreview(cut);
-    other.play();
-    other.show(1.97);
-    other.video.currentTime = 1.995;
+  test('is jumped over when the pictures fail to come', () => {
+    const { play, show, video } = createPreview(cut);
+    play();
+    show(1.97);
+    video.currentTime = 1.995;
     vi.advanceTimersByTime(30);
-    expect(other.video.currentTime).toBe(3.01);
+    expect(video).toMatchObject({ currentTime: 3.01, paused: false });
+  });
+
+  test('ends the sound also when the page is too busy to get there', () => {
+    const { play, show, hear } = createPreview(
+      filmOf([
+        [0, 1000, 0.5],
+        [1000, 2000, 2],
+        [5000, 6000],
+      ]),
+    );
+    play();
+    show(0.9);
+    expect(hear.mock.lastCall![1]).toBeCloseTo(0.7);
+    show(1.9);
+    expect(hear.mock.lastCall![1]).toBeCloseTo(0.05);
+    show(2);
+    expect(hear.mock.lastCall![1]).toBeCloseTo(1);
   });
 
   test('comes before what was cut, although the clock of an element moves in steps', () => {

@@ -3,9 +3,11 @@ import {
   type FilmStretch,
   findNextJoint,
   findPlaceOfSource,
+  getRestOfRunMs,
 } from '../../../mediaTiming/film';
 import { enablePreservesPitch } from '../../../mediaTiming/mediaTime';
 import { setPlaybackRate } from '../../../mediaTiming/playbackRate';
+import type { SoundChannel } from '../../../scene/audio/SoundChannel';
 import type { MediaRelay } from '../../../scene/media/MediaRelay';
 import type { PreviewCells } from '../previewCells';
 import { createFastForward } from './fastForward';
@@ -15,6 +17,7 @@ import type { Scrubbing } from './Scrubbing';
 interface PlaybackControllerOptions extends PreviewCells {
   videos: Pick<MediaRelay<HTMLVideoElement>, 'current' | 'await' | 'jumpTo'>;
   scrubbing: Omit<Scrubbing, 'close'>;
+  sound: Pick<SoundChannel, 'hear'>;
   onPlayStateChange(isPlaying: boolean): void;
   /** Source seconds, and the stretch of the film that they belong to. */
   onTimeUpdate(seconds: number, stretch: FilmStretch | null): void;
@@ -31,7 +34,6 @@ export interface PlaybackController {
   handlePause(): void;
   handleSeeking(): void;
   handleSeeked(): void;
-  handleTimeUpdate(): void;
   /** Makes a paused element present its picture anew. The film stays where it is. */
   refreshFrame(): Promise<void>;
   /** The edit has changed: the picture may have another place in its film. */
@@ -42,8 +44,8 @@ const REPORT_INTERVAL_MS = 30;
 /** A media element rounds the position that it is given. */
 const POSITION_TOLERANCE_MS = 1;
 /**
- * A stretch counts as played this much before its end, or what was cut away behind it would be seen and
- * heard for a moment. An element's clock moves in steps of 10 ms.
+ * A stretch counts as played this much before its end, or the picture behind it would flash up. An
+ * element's clock moves in steps of 10 ms.
  */
 const EARLY_MS = 12;
 /**
@@ -260,6 +262,10 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     awaitJoint();
     const stretch = findStretch();
     const restMs = stretch ? getRestMs(stretch) - EARLY_MS : Number.POSITIVE_INFINITY;
+    if (stretch) {
+      const place = { stretch, sourceMs: getPositionMs() };
+      options.sound.hear(video, getRestOfRunMs(filmRef.current, place) / 1000);
+    }
     // The timer also ends the stretch, because the next picture may come too late for that.
     clockTimer = setTimeout(followClock, Math.min(restMs, isStill ? FRAME_MS : STILL_MS));
     if (video.requestVideoFrameCallback) {
@@ -361,14 +367,6 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     },
     handleFilmChange() {
       if (!isPlayingRef.current) report();
-    },
-    /**
-     * On a busy machine pictures may be missing while the sound plays on, so the end of a stretch
-     * is also checked here.
-     */
-    handleTimeUpdate() {
-      const { paused, seeking } = videos.current;
-      if (!paused && !seeking) leavePlayedStretch();
     },
     async refreshFrame() {
       refreshedSeconds = getPosition();
