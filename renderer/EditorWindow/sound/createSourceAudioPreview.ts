@@ -174,7 +174,9 @@ export function createSourceAudioPreview({
         const { isPlaying, duration, previewVolume, ...reported } = ui.getState();
         const { audioRegions, sourceAudioFallbackRefreshKey } = timeline.getState();
         const { film, playedPlace } = projection;
-        const stretch = playedPlace?.stretch ?? null;
+        // The last picture before a cut may already count as the next clip's, but the sound doesn't.
+        const played = film.stretches.find((each) => each === reported.playedStretch);
+        const stretch = played ?? playedPlace?.stretch ?? null;
         const joint = findNextJoint(film, stretch);
         const videoClock = stores.parts.videoPlaybackRef.current?.video?.currentTime ?? null;
         // The reported time is that of the last picture, which may be long ago on a busy machine.

@@ -92,9 +92,10 @@ async function open({
   globalThis.quillaryBridge = { ...main.bridge, getVideoAudioFallbackPaths };
   const sounds: FakeSound[] = [];
   const warn = (text: string) => toasts.push(text);
+  const projection = createTimelineProjection(stores);
   const audio = createSourceAudioPreview({
     stores,
-    projection: createTimelineProjection(stores),
+    projection,
     notify: { success: warn, error: warn, info: warn, warning: warn },
     createElement: () => {
       const sound = new FakeSound();
@@ -110,7 +111,7 @@ async function open({
   });
   await settle();
   const soundOf = (path: string) => sounds.find(({ src }) => src.includes(path))!;
-  return { stores, audio, toasts, sounds, soundOf, getVideoAudioFallbackPaths };
+  return { stores, projection, audio, toasts, sounds, soundOf, getVideoAudioFallbackPaths };
 }
 
 test('separate sound files follow the recording, each from where it starts', async () => {
@@ -172,6 +173,21 @@ test('a slow sound that is late in the film catches up, by no more than nobody h
   };
   expect(rateWhenLate(0.01)).toBe(1);
   expect(rateWhenLate(0.035)).toBeCloseTo(1.05);
+});
+
+test('a sound stays with its clip until the video leaves that, although the last picture is over', async () => {
+  const { stores, projection, soundOf } = await open({ paths: [VIDEO, MIC] });
+  stores.timeline.setState({
+    clipRegions: [
+      { id: 'clip-1', startMs: 0, endMs: 2000, speed: 1 },
+      { id: 'clip-2', startMs: 2000, endMs: 4000, sourceStartMs: 5000, speed: 2 },
+    ],
+  });
+  const [first, second] = projection.film.stretches;
+  stores.ui.setState({ isPlaying: true, currentTime: 2, playedStretch: first });
+  expect(soundOf(MIC).playbackRate).toBe(1);
+  stores.ui.setState({ currentTime: 5, playedStretch: second });
+  expect(soundOf(MIC).playbackRate).toBe(2);
 });
 
 test('behind a joint a second element plays on, which has waited there', async () => {
