@@ -82,18 +82,25 @@ test('captions that overlap, as earlier versions let them, part when one gets an
   ]);
 });
 
-test('a caption that is shortened stays there, also when its clips were swapped', () => {
-  const { captionCommands, read } = open(
-    [
-      { id: 'clip-2', startMs: 0, endMs: 4000, sourceStartMs: 6000 },
-      { id: 'clip-1', startMs: 4000, endMs: 10_000, sourceStartMs: 0 },
-    ],
-    [4500, 7000],
-  );
-  expect(read('0')).toEqual([8500, 10_000]);
-  captionCommands.handleCaptionSpanChange('0', { start: 9500, end: 10_000 });
-  expect(read('0')).toEqual([9500, 10_000]);
-});
+test.each([
+  [0, [4500, 7000], [8500, 10_000], 9500],
+  // It begins in footage that was cut out, before its other part.
+  [5000, [4500, 9000], [0, 3000], 1000],
+] as const)(
+  'a caption that is shortened stays there, also when its clips were swapped: from %i ms',
+  (sourceStartMs, caption, [start, end], laterMs) => {
+    const { captionCommands, read } = open(
+      [
+        { id: 'clip-2', startMs: 0, endMs: 4000, sourceStartMs: 6000 },
+        { id: 'clip-1', startMs: 4000, endMs: 10_000 - sourceStartMs, sourceStartMs },
+      ],
+      [...caption],
+    );
+    expect(read('0')).toEqual([start, end]);
+    captionCommands.handleCaptionSpanChange('0', { start: laterMs, end });
+    expect(read('0')).toEqual([laterMs, end]);
+  },
+);
 
 test('a caption without words goes once it isn’t selected, also after an undo', async () => {
   const { stores, controller } = createTestDocument();

@@ -86,7 +86,9 @@ export function retimeShownPart(
   // Where clips are in another order, the rest may be shown elsewhere, and the block would go there.
   const elsewhere = listPassages(film).filter((passage) => !findPlayedSpans(passage, to).length);
   const others = [...cues.filter((other) => other !== cue), ...elsewhere.flat()];
-  const room = findRoomForCue(others, span, isStartHeld || isEndHeld ? cue.startMs : middleMs);
+  const isEdgeHeld = isStartHeld || isEndHeld;
+  const heldMs = isEdgeHeld ? Math.max(from.startMs, to.startMs) : middleMs;
+  const room = findRoomForCue(others, span, heldMs);
   return room ? retimeCaptionCue(cues, cueId, room, film) : cues;
 }
 
