@@ -110,7 +110,7 @@ test('a caption without words goes once it isn’t selected, also after an undo'
   stores.timeline.setState(normalizeEditorState({ clipRegions: [clip] }));
   const { handleCaptionAdded, handleCaptionTextEdit, handleSelectCaption } =
     editing.captionCommands;
-  const { handleUndo, handleRedo, resetHistory } = controller.history;
+  const { handleUndo, handleRedo, resetHistory, recordApart } = controller.history;
   resetHistory();
   const textsAfter = async (act: () => void) => {
     act();
@@ -132,4 +132,17 @@ test('a caption without words goes once it isn’t selected, also after an undo'
   expect(await textsAfter(handleUndo)).toEqual(['Hello']);
   expect(await textsAfter(handleUndo)).toEqual([]);
   expect(await textsAfter(handleRedo)).toEqual(['Hello']);
+
+  // A voiceover is ready while a new caption is typed.
+  const voices = () => stores.timeline.getState().audioRegions.length;
+  const { audioRegions } = normalizeEditorState({
+    audioRegions: [{ id: 'voice', startMs: 0, endMs: 9000, audioPath: '/voice.mp3' }],
+  });
+  await textsAfter(add(5000));
+  recordApart(() => stores.timeline.setState({ audioRegions }));
+  expect([await textsAfter(handleUndo), voices()]).toEqual([['Hello'], 0]);
+  expect([await textsAfter(handleRedo), voices()]).toEqual([['Hello'], 1]);
+  await textsAfter(add(5000));
+  await textsAfter(write);
+  expect([await textsAfter(handleUndo), voices()]).toEqual([['Hello'], 1]);
 });

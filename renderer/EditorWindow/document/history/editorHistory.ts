@@ -53,8 +53,10 @@ function readEntry(timeline: TimelineValues): EditorHistoryEntry {
 }
 
 /** A new caption has no words yet: an undo would leave an empty one, which goes by itself. */
-const isPassing = ({ autoCaptions }: EditorHistoryEntry) =>
-  autoCaptions.some(({ text }) => text === '');
+function dropWordless(entry: EditorHistoryEntry): EditorHistoryEntry {
+  const autoCaptions = entry.autoCaptions.filter(({ text }) => text !== '');
+  return autoCaptions.length < entry.autoCaptions.length ? { ...entry, autoCaptions } : entry;
+}
 
 /** Watches the timeline store and records a step whenever an edit has settled. */
 export function createEditorHistory({
@@ -84,7 +86,8 @@ export function createEditorHistory({
     if (isInGesture) return;
     const live = readEntry(timeline.getState());
     if (!isDeepEqual(current, live)) {
-      if (!isPassing(current)) past = [...past, current].slice(-MOST_STEPS);
+      const left = dropWordless(current);
+      if (!isDeepEqual(past.at(-1), left)) past = [...past, left].slice(-MOST_STEPS);
       future = [];
     }
     current = live;
@@ -130,7 +133,8 @@ export function createEditorHistory({
   const step = (from: EditorHistoryEntry[], to: EditorHistoryEntry[]) => {
     let entry = from.pop();
     if (!entry) return;
-    if (!isPassing(current)) to.push(current);
+    const left = dropWordless(current);
+    if (!isDeepEqual(entry, left)) to.push(left);
     // The key would seem to do nothing if it only selected an annotation that isn't shown.
     const seen = deselectHidden(current);
     while (from.length > 0 && isDeepEqual(deselectHidden(entry), seen)) {
