@@ -13,7 +13,6 @@ import {
 
 /** The cursor samples gathered while recording, which wait for their video. */
 export interface PendingCursorTelemetry {
-  mergeLiveCursorSamples(): void;
   flushCursorTelemetry(videoPath: string): Promise<void>;
 }
 
@@ -79,7 +78,6 @@ export function createRecordingFinalizer(
   }
 
   async function storeTelemetry(path: string) {
-    telemetry.mergeLiveCursorSamples();
     await telemetry
       .flushCursorTelemetry(path)
       .catch((error) => console.error('Failed to persist cursor telemetry:', error));

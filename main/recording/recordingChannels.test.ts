@@ -11,6 +11,7 @@ import {
   writeFile,
 } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -199,21 +200,77 @@ test('a recording is also kept when its window closes while the first part is be
   expect(await context.page().request('get-rescued-recordings')).toEqual([join(folder, name)]);
 });
 
-test('a recording whose window has gone keeps its own pointer, also once the next one has begun', async () => {
-  const { context, shell, page, send, folder } = open();
-  shell.app.becomeReady();
-  shell.pointer.moveTo({ x: 0, y: 0 });
-  await page.request('set-recording-state', true);
-  await send('recording-5.webm', recorded, 700);
-  page.window.destroy();
-  shell.pointer.moveTo({ x: 900, y: 500 });
-  const next = context.page();
-  await next.request('set-recording-state', true);
-  await next.request('get-rescued-recordings');
-  const video = join(folder, 'recording-5.webm');
-  const { samples } = await next.request('get-cursor-telemetry', video);
-  expect(new Set(samples.map(({ cx }) => cx))).toEqual(new Set([0]));
-});
+const readPointer = async (page: ReturnType<typeof open>['page'], video: string) => {
+  const { samples } = await page.request('get-cursor-telemetry', video);
+  return [...new Set(samples.map(({ cx }) => cx))];
+};
+
+type Leave = (recorder: ReturnType<typeof open>, firstPart: Promise<unknown>) => unknown;
+test.each([
+  ['while the disk is slow', () => {}],
+  [
+    'after its folder was renamed',
+    async ({ folder }, firstPart) => {
+      await firstPart;
+      await rename(folder, `${folder} of ada`);
+    },
+  ],
+  [
+    'after a pause that was told late',
+    async ({ page, shell }, firstPart) => {
+      await firstPart;
+      await sleep(100);
+      const pausedAt = Date.now();
+      shell.pointer.moveTo({ x: 900, y: 500 });
+      await sleep(100);
+      await page.request('pause-cursor-capture', pausedAt);
+    },
+  ],
+] satisfies [string, Leave][])(
+  'a recording whose window goes %s keeps its pointer, which the next one doesn’t get',
+  async (_, leave) => {
+    const recorder = open();
+    const { context, shell, page, folder } = recorder;
+    shell.app.becomeReady();
+    shell.pointer.moveTo({ x: 0, y: 0 });
+    await page.request('set-recording-state', true);
+    const firstPart = page.request('append-recorded-video', recorded, 'recording-5.webm');
+    await leave(recorder, firstPart);
+    page.window.destroy();
+    await firstPart;
+    const next = context.page();
+    await next.request('get-rescued-recordings');
+    // It is stopped before its pointer was followed.
+    await next.request('append-recorded-video', recorded, 'recording-6.webm');
+    await next.request('end-recorded-video', 'recording-6.webm', end);
+    expect(await readPointer(next, join(folder, 'recording-5.webm'))).toEqual([0]);
+    expect(await readPointer(next, join(folder, 'recording-6.webm'))).toEqual([]);
+  },
+);
+
+test.each([false, true])(
+  'a recording whose window has gone keeps its own pointer once the next one has begun (finished: %s)',
+  async (isFinished) => {
+    const { context, shell, page, send, folder, names } = open();
+    shell.app.becomeReady();
+    shell.pointer.moveTo({ x: 0, y: 0 });
+    await page.request('set-recording-state', true);
+    await send('recording-5.webm', recorded, 700);
+    let stored: Promise<unknown> | undefined;
+    if (isFinished) {
+      await page.request('set-recording-state', false);
+      stored = page.request('end-recorded-video', 'recording-5.webm', end);
+      const isInPlace = async () => expect(await names()).toContain('recording-5.webm');
+      await vi.waitFor(isInPlace, { interval: 1 });
+    }
+    page.window.destroy();
+    shell.pointer.moveTo({ x: 900, y: 500 });
+    const next = context.page();
+    await next.request('set-recording-state', true);
+    await Promise.all([stored, next.request('get-rescued-recordings')]);
+    expect(await readPointer(next, join(folder, 'recording-5.webm'))).toEqual([0]);
+  },
+);
 
 test.each([
   ['has gone', ({ window }) => window.destroy()],

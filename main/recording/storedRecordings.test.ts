@@ -53,7 +53,6 @@ function start() {
   const context = createTestContext({ env: { PATH: process.env.PATH } });
   const programs = createFfmpegPrograms(context.shell);
   const telemetry = {
-    mergeLiveCursorSamples: vi.fn(),
     flushCursorTelemetry: vi.fn(async () => undefined),
   };
   const folder = context.directories.defaultRecordings;

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { toMonotonicMs } from '../../../bridge/monotonicTime';
 import type {
   CaptureSource,
@@ -94,7 +95,7 @@ export function createCursorTelemetry(
   let run: Run | null = null;
   /** What waits for its video; the samples outlive the recording. */
   let pending: CursorTelemetrySample[] = [];
-  /** The video that they have been offered to. */
+  /** The video that they belong to, once it is known. */
   let pendingVideo: string | null = null;
   let hasReportedHook = false;
   let recordedVideo: string | null = null;
@@ -176,15 +177,19 @@ export function createCursorTelemetry(
     });
   }
 
-  function mergeLiveCursorSamples() {
-    const lastTime = pending.at(-1)?.timeMs ?? -1;
-    pending = pending.concat(run?.samples.filter(({ timeMs }) => timeMs > lastTime) ?? []);
+  /** A recording whose folder was renamed meanwhile is saved elsewhere, but keeps its name. */
+  const isUnsaved = (videoPath: string) =>
+    pending.length > 0 && pendingVideo !== null && basename(pendingVideo) === basename(videoPath);
+
+  async function restore(videoPath: string) {
+    await closingJournal;
+    return restoreTelemetry(videoPath);
   }
 
   async function flushCursorTelemetry(videoPath: string) {
+    pendingVideo ??= videoPath;
+    if (!isUnsaved(videoPath)) return void (await restore(videoPath));
     const samples = pending;
-    if (samples.length === 0) return;
-    pendingVideo = videoPath;
     await writeCursorSamples(videoPath, samples);
     // The next recording may have begun meanwhile.
     if (pending === samples) pending = [];
@@ -193,22 +198,23 @@ export function createCursorTelemetry(
   function keepBeside(videoPath: string) {
     recordedVideo = videoPath;
     if (run) run.journal ??= openCursorJournal(videoPath, run.samples);
+    // On a slow disk the file may begin after its recording has ended.
+    else pendingVideo ??= videoPath;
   }
 
   async function removeJournal(videoPath: string) {
     if (recordedVideo === videoPath) recordedVideo = null;
     await closingJournal;
-    const isUnsaved = pendingVideo === videoPath && pending.length > 0;
-    if (!isUnsaved) await removeCursorJournal(videoPath);
+    if (!isUnsaved(videoPath)) await removeCursorJournal(videoPath);
   }
 
   function stopTelemetry() {
     if (!run) return;
     run.stop();
     closingJournal = run.journal?.close();
-    recordedVideo = null;
     windowBounds.stopWindowBoundsTracking();
-    mergeLiveCursorSamples();
+    [pending, pendingVideo] = [run.samples, recordedVideo];
+    recordedVideo = null;
     run = null;
   }
 
@@ -265,12 +271,10 @@ export function createCursorTelemetry(
       addSample(run, 'move');
     },
 
-    mergeLiveCursorSamples,
     flushCursorTelemetry,
     async rescueUnsavedSamples(videoPath) {
-      await closingJournal;
+      if (!isUnsaved(videoPath)) return restore(videoPath);
       const samples = pending;
-      if (videoPath !== pendingVideo) return restoreTelemetry(videoPath);
       await flushCursorTelemetry(videoPath).catch(() => {});
       return samples;
     },
