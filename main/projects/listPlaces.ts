@@ -9,11 +9,14 @@ interface Place {
   movedFrom: string;
 }
 
-/** A folder with all those that it lies in. */
+/** All that a folder lies in, and the folder itself. */
 const withAbove = (folder: string): string[] =>
-  dirname(folder) === folder ? [] : [folder, ...withAbove(dirname(folder))];
+  dirname(folder) === folder ? [] : [...withAbove(dirname(folder)), folder];
 
-/** A folder that was moved with all in it has kept its name or its place. `folder` lies in there now. */
+/**
+ * A folder that was moved with all in it has kept its name or its place. `folder` lies in there now. The
+ * outermost comes first: the more of a path is found again, the less likely is it another file's.
+ */
 const listMoves = (path: string, folder: string): Place[] =>
   withAbove(dirname(path)).flatMap((from) =>
     withAbove(folder)

@@ -524,6 +524,7 @@ test('a project of an earlier version, which holds whole paths alone, is found w
   const lesson = (name: string) => join(directories.temp, 'lesson', name);
   // Together with its folder, in which others may share a name.
   const beside = await film('lesson/raw/1/film.mp4');
+  await film('lesson/cut/1/film.mp4');
   expect(await open(lesson('cut/1/a.quillary'), '/media/ada/lesson/raw/1/film.mp4')).toBe(beside);
   // Its folder was renamed where it lay.
   const renamed = join(directories.temp, 'lesson one/raw/1/film.mp4');
