@@ -172,10 +172,12 @@ test('a signal to end asks about an unsaved change again when the first was refu
 });
 
 test('the edit is saved under a name, renamed and opened again', async () => {
-  await editor.keyboard.press('Control+s');
   const field = editor.getByLabel('Project name');
-  await field.fill('First');
-  await field.press('Enter');
+  await button(/^Rename project/).click();
+  await editor.keyboard.type('First');
+  await editor.keyboard.press('Control+s');
+  await editor.getByRole('dialog').waitFor();
+  await editor.keyboard.press('Enter');
   await projectName('First').waitFor();
   await eventually('the end of the mark', async () => !(await isUnsaved()));
 
@@ -187,7 +189,9 @@ test('the edit is saved under a name, renamed and opened again', async () => {
   await eventually('the selected name', () =>
     field.evaluate((input: HTMLInputElement) => input.selectionStart !== input.selectionEnd),
   );
-  await editor.keyboard.type('Second');
+  await editor.keyboard.type('Sec');
+  await editor.keyboard.press('Control+s');
+  await editor.keyboard.type('ond');
   await editor.keyboard.press('Enter');
   await projectName('Second').waitFor();
   await editor.locator('[aria-label^="Rename project"]:focus').waitFor();

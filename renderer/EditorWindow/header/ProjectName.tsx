@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect } from 'react';
+import { type FocusEvent, type KeyboardEvent, useEffect } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { Tooltip } from '../../ui/Tooltip';
 import { useEditorStores, useProjectState } from '../document/EditorStoresProvider';
@@ -35,6 +35,10 @@ function NameEditor() {
   const leave = () => {
     if (!project.getState().isSavingProjectName) closeProjectNameEditor();
   };
+  const leaveWithFocus = ({ currentTarget }: FocusEvent) => {
+    // The user goes on typing here after a save, or a look at another window.
+    if (document.activeElement !== currentTarget) leave();
+  };
   const leaveOnEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
@@ -57,7 +61,7 @@ function NameEditor() {
         autoComplete="off"
         onChange={(event) => project.getState().setProjectNameDraft(event.target.value)}
         onKeyDown={leaveOnEscape}
-        onBlur={leave}
+        onBlur={leaveWithFocus}
         className="field-sizing-content max-w-[min(360px,0.4*var(--window-width))] min-w-[10ch] bg-transparent outline-none read-only:cursor-wait read-only:opacity-60"
       />
       <Extension />

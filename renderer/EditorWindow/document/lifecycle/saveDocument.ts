@@ -6,7 +6,6 @@ import type { ProjectFile } from '../../../project/projectFile';
 import { createProjectFile } from '../../../project/projectFile';
 import { describeError } from '../describeError';
 import type { DocumentContext } from '../documentContext';
-import { getProjectDisplayName } from '../projectSnapshot';
 import { toStoredProject } from '../toStoredProject';
 import type { ProjectDialogs } from './projectDialogs';
 
@@ -192,7 +191,7 @@ export function createDocumentSaver(
           : [version.path, projectId];
       const snapshot = createProjectFile(videoPath, editor, id);
       if (forceDialog || path === null) {
-        return isAutosave ? false : await dialogs.openProjectSaveDialog(getProjectDisplayName(now));
+        return isAutosave ? false : await dialogs.openProjectSaveDialog(now.projectNameDraft);
       }
       const reply = await findBridge().saveProjectFile?.(
         toStoredProject(snapshot),
