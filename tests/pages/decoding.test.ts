@@ -111,6 +111,16 @@ describe('a recording is decoded into the frames of the output', () => {
     expect(frames).toHaveLength(70);
   });
 
+  test('also behind a cut, when pictures look beyond the key pictures as in films of cameras', async () => {
+    const grid = 'if(lt(mod(X+40,80),4)+lt(mod(Y+45,90),4),30,60+8*mod(N,16))';
+    const picture = `color=s=640x360:r=30:d=4,format=yuv420p,geq=lum='${grid}':cb='90+5*floor(N/16)':cr=128`;
+    const options = ['-preset', 'veryfast', '-qp', '6', '-g', '45', '-bf', '2'];
+    const params = ['-x264-params', 'open-gop=1:b-pyramid=none:ref=3'];
+    const film = recordPicture(picture, 'camera.mp4', ...options, ...params);
+    const edit = { frameRate: 30, trimRegions: [trim(300, 3200)] };
+    expect((await browser.call.decode(film, edit)).frames).toHaveLength(33);
+  });
+
   test('at the times that the editor shows, when the file starts late', async () => {
     const { frames } = await browser.call.decode(record('late.mkv', '-output_ts_offset', '2'), {
       frameRate: 30,

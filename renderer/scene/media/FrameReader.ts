@@ -132,6 +132,8 @@ export class FrameReader implements FrameQueue<VideoFrame> {
       decoder.configure({ ...config, optimizeForLatency: this.limits.usesOneThread });
       for await (const packet of this.demuxer.readPackets({ track: 'video', spans })) {
         while (this.isFull()) await this.change();
+        // A decoder that takes it for the next one looks for what was left out, and gives up.
+        if (packet.isAfterGap) await decoder.flush();
         if (this.isClosed()) return;
         context.chunk = packet;
         context.chunkIndex = (context.chunkIndex ?? -1) + 1;

@@ -148,7 +148,8 @@ async function* readSpans(track: InputTrack, { spans, isTimesOnly }: ReadingRequ
   let lastRead: EncodedPacket | null = null;
   for (const { startMs, endMs } of spans) {
     const keyPacket: EncodedPacket | null = await sink.getKeyPacket(startMs / 1000, options);
-    if (keyPacket && keyPacket.sequenceNumber > (lastRead?.sequenceNumber ?? -1)) next = keyPacket;
+    const isGap = keyPacket && keyPacket.sequenceNumber > (lastRead?.sequenceNumber ?? -1);
+    if (isGap) next = keyPacket;
     if (!next) break;
     const packets = sink.packets(next, undefined, options);
     next = null;
@@ -158,7 +159,8 @@ async function* readSpans(track: InputTrack, { spans, isTimesOnly }: ReadingRequ
         break;
       }
       lastRead = packet;
-      yield packet;
+      const isAfterGap = isGap === true && packet.sequenceNumber === keyPacket.sequenceNumber;
+      yield { packet, isAfterGap };
     }
   }
   if (!next) await checkEnd(track, lastRead, Math.max(...spans.map(({ endMs }) => endMs)));
@@ -167,8 +169,9 @@ async function* readSpans(track: InputTrack, { spans, isTimesOnly }: ReadingRequ
 async function* readPackets(request: ReadingRequest) {
   const track = await input!.getPrimaryVideoTrack();
   if (!track) throw new Error('The file has no video');
-  for await (const packet of readSpans(track, request)) {
+  for await (const { packet, isAfterGap } of readSpans(track, request)) {
     yield {
+      isAfterGap,
       type: packet.type,
       timestamp: packet.microsecondTimestamp,
       duration: packet.microsecondDuration,

@@ -37,6 +37,8 @@ export interface ReadingRequest {
 /** Can be given to the constructors of encoded chunks. */
 export interface MediaPacket {
   type: 'key' | 'delta';
+  /** Those right before it were left out. */
+  isAfterGap: boolean;
   /** Microseconds, as the duration. */
   timestamp: number;
   duration: number;
