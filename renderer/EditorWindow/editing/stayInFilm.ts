@@ -6,8 +6,8 @@ import type { TimelineProjection } from '../document/timelineProjection';
 const TOLERANCE_MS = 15;
 
 /**
- * A paused preview never rests on footage that the film doesn't show: after a cut it goes to the
- * joint, and an edit opens on its first picture. Returns the way to stop.
+ * The preview never stays on footage that the film doesn't show: after a cut it goes to the joint, and an
+ * edit opens on its first picture. Returns the way to stop.
  */
 export function stayInFilm(
   { timeline, ui, parts }: Pick<EditorStores, 'timeline' | 'ui' | 'parts'>,
@@ -15,10 +15,12 @@ export function stayInFilm(
 ): () => void {
   const check = createSettledTask(() => {
     const { isPlaying, isPreviewReady, currentTime } = ui.getState();
+    const preview = parts.videoPlaybackRef.current;
     const place = projection.playedPlace;
-    if (isPlaying || !isPreviewReady || !place) return;
-    if (Math.abs(place.sourceMs - 1000 * currentTime) <= TOLERANCE_MS) return;
-    parts.videoPlaybackRef.current?.seek(place);
+    if (!isPreviewReady || !preview?.video || !place) return;
+    // While it plays, the editor hears of the position only now and then.
+    const seconds = isPlaying ? currentTime : preview.video.currentTime;
+    if (Math.abs(place.sourceMs - 1000 * seconds) > TOLERANCE_MS) preview.seek(place);
   });
   const stops = [
     timeline.subscribe((now, before) => {
