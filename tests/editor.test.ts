@@ -236,9 +236,15 @@ test('all that is typed into a new annotation stays there, whatever else goes on
   await editor.keyboard.press('Control+s');
   await editor.keyboard.type(' can cost', { delay: 120 });
   expect(await typed()).toBe('a zoo can cost');
-  await editor.keyboard.press('Control+Shift+s');
-  await editor.getByLabel('Project name').fill('Zoo');
+  // The dialog is still closing when it is opened again.
+  for (const isDismissed of [true, false]) {
+    await editor.keyboard.press('Control+Shift+s');
+    await editor.locator('[data-modal][data-state=open]').waitFor();
+    if (isDismissed) await editor.keyboard.press('Escape');
+  }
+  await editor.keyboard.type('Zoo');
   await editor.keyboard.press('Enter');
+  await projectName('Zoo').waitFor();
   await eventually('the text to go on', async () => {
     // Until the copy is saved, this would add a zoom behind the dialog.
     await editor.keyboard.type('z');

@@ -1,6 +1,6 @@
 import { XIcon } from '@phosphor-icons/react';
 import { Dialog as Primitive } from 'radix-ui';
-import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
 import { classNames } from './classNames';
 import { stayOpenForNotices } from './floating';
 
@@ -37,15 +37,20 @@ export function DialogFrame({
 }: DialogFrameProps) {
   const sheetRef = useRef<HTMLDivElement>(null);
   const openerRef = useRef<Element>(null);
+  const [reopenings, setReopenings] = useState(0);
   useEffect(() => {
+    if (!sheetRef.current) return;
     // It is still seen for a moment, but the next key is meant for what had the focus before.
-    if (!open && sheetRef.current) returnFocus(sheetRef.current, openerRef.current);
+    if (!open) returnFocus(sheetRef.current, openerRef.current);
+    // Opened again in that moment, it gets the focus only as a new one.
+    else setReopenings((count) => count + 1);
   }, [open]);
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
       <Primitive.Portal>
         <Primitive.Overlay className="fixed inset-0 z-40 grid grid-cols-1 place-items-center overflow-y-auto bg-black/55 p-6 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in">
           <Primitive.Content
+            key={reopenings}
             ref={sheetRef}
             data-modal=""
             // Radix returns the focus only to a trigger of its own. This dialog is opened from
