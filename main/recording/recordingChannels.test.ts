@@ -227,7 +227,7 @@ test.each([
     },
   ],
 ] satisfies [string, Leave][])(
-  'a recording whose window goes %s keeps its pointer, which the next one doesn’t get',
+  'a recording whose window goes %s keeps its pointer, and the next one gets none of another',
   async (_, leave) => {
     const recorder = open();
     const { context, shell, page, folder } = recorder;
@@ -243,6 +243,9 @@ test.each([
     // It is stopped before its pointer was followed.
     await next.request('append-recorded-video', recorded, 'recording-6.webm');
     await next.request('end-recorded-video', 'recording-6.webm', end);
+    shell.pointer.moveTo({ x: 900, y: 500 });
+    await next.request('set-recording-state', true);
+    await next.request('append-recorded-video', recorded, 'recording-7.webm');
     expect(await readPointer(next, join(folder, 'recording-5.webm'))).toEqual([0]);
     expect(await readPointer(next, join(folder, 'recording-6.webm'))).toEqual([]);
   },

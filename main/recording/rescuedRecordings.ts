@@ -48,11 +48,11 @@ export function createRescuedRecordings(
   let search = Promise.resolve();
 
   async function add(path: string) {
-    if (await canBePlayed(path)) {
-      if (isWebcamFile(path)) return;
-      rescued.add(path);
+    if (!isWebcamFile(path)) {
+      // First of all: the next recording may begin in a moment.
       await telemetry.rescueUnsavedSamples(path).catch(report);
-    } else if (isWebcamFile(path)) {
+      if (await canBePlayed(path)) rescued.add(path);
+    } else if (!(await canBePlayed(path))) {
       // It was cut off before its first picture, and would be shown as a broken one.
       await deleteFile(path);
       await deleteFile(recordingSessionSidecarPath(path.replace(/-webcam(?=\.\w+$)/, '')));

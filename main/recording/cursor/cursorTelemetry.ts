@@ -177,9 +177,13 @@ export function createCursorTelemetry(
     });
   }
 
-  /** A recording whose folder was renamed meanwhile is saved elsewhere, but keeps its name. */
-  const isUnsaved = (videoPath: string) =>
-    pending.length > 0 && pendingVideo !== null && basename(pendingVideo) === basename(videoPath);
+  /** Whether samples wait for a recording that has ended: what is followed next belongs to another one. */
+  function isUnsaved(videoPath: string): boolean {
+    if (recordedVideo === videoPath) recordedVideo = null;
+    // One whose folder was renamed meanwhile is saved elsewhere, but keeps its name.
+    const isTheirs = pendingVideo !== null && basename(pendingVideo) === basename(videoPath);
+    return isTheirs && pending.length > 0;
+  }
 
   async function restore(videoPath: string) {
     await closingJournal;
@@ -203,7 +207,6 @@ export function createCursorTelemetry(
   }
 
   async function removeJournal(videoPath: string) {
-    if (recordedVideo === videoPath) recordedVideo = null;
     await closingJournal;
     if (!isUnsaved(videoPath)) await removeCursorJournal(videoPath);
   }
