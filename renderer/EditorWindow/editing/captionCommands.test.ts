@@ -142,7 +142,9 @@ test('a caption without words goes once it isn’t selected, also after an undo'
   recordApart(() => stores.timeline.setState({ audioRegions }));
   expect([await textsAfter(handleUndo), voices()]).toEqual([['Hello'], 0]);
   expect([await textsAfter(handleRedo), voices()]).toEqual([['Hello'], 1]);
+  await textsAfter(() => editing.clipCommands.handleSelectClip('clip-1'));
   await textsAfter(add(5000));
   await textsAfter(write);
   expect([await textsAfter(handleUndo), voices()]).toEqual([['Hello'], 1]);
+  expect(stores.timeline.getState().selectedClipId).toBe('clip-1');
 });

@@ -52,10 +52,18 @@ function readEntry(timeline: TimelineValues): EditorHistoryEntry {
   return { ...pickFields(timeline, HISTORY_FIELDS), ...dropLost(timeline, KINDS) };
 }
 
-/** A new caption has no words yet: an undo would leave an empty one, which goes by itself. */
-function dropWordless(entry: EditorHistoryEntry): EditorHistoryEntry {
+/**
+ * What an undo can go back to of an entry. A new caption has no words yet, and goes by itself: without it, the
+ * edit may be the one before.
+ */
+function dropWordless(
+  entry: EditorHistoryEntry,
+  before: EditorHistoryEntry | undefined,
+): EditorHistoryEntry[] {
   const autoCaptions = entry.autoCaptions.filter(({ text }) => text !== '');
-  return autoCaptions.length < entry.autoCaptions.length ? { ...entry, autoCaptions } : entry;
+  if (autoCaptions.length === entry.autoCaptions.length) return [entry];
+  const left = { ...entry, autoCaptions };
+  return UNDONE_FIELDS.every((field) => isDeepEqual(left[field], before?.[field])) ? [] : [left];
 }
 
 /** Watches the timeline store and records a step whenever an edit has settled. */
@@ -86,8 +94,7 @@ export function createEditorHistory({
     if (isInGesture) return;
     const live = readEntry(timeline.getState());
     if (!isDeepEqual(current, live)) {
-      const left = dropWordless(current);
-      if (!isDeepEqual(past.at(-1), left)) past = [...past, left].slice(-MOST_STEPS);
+      past = [...past, ...dropWordless(current, past.at(-1))].slice(-MOST_STEPS);
       future = [];
     }
     current = live;
@@ -133,8 +140,7 @@ export function createEditorHistory({
   const step = (from: EditorHistoryEntry[], to: EditorHistoryEntry[]) => {
     let entry = from.pop();
     if (!entry) return;
-    const left = dropWordless(current);
-    if (!isDeepEqual(entry, left)) to.push(left);
+    to.push(...dropWordless(current, entry));
     // The key would seem to do nothing if it only selected an annotation that isn't shown.
     const seen = deselectHidden(current);
     while (from.length > 0 && isDeepEqual(deselectHidden(entry), seen)) {
