@@ -484,6 +484,10 @@ test('a start spoils nothing: neither a complete recording, nor a running or a b
   await writeFile(join(folder, 'recording-7.webm.part'), 'x'.repeat(2000));
   // It was thrown away in a folder that got another name, brought back, and put beside what was left there.
   for (const end of ['', '.thrown']) await writeFile(join(folder, `recording-8.webm${end}`), end);
+  // A program that keeps folders on several computers alike has brought back what it was at first.
+  const brought = join(folder, 'recording-9.webm');
+  await writeFile(brought, 'whole');
+  await writeFile(`${brought}.part`, recorded.subarray(0, 2000));
   for (const number of [5, 6, 7]) {
     await writeFile(join(folder, `recording-${number}.webm.cursor.part`), '[]');
   }
@@ -502,8 +506,11 @@ test('a start spoils nothing: neither a complete recording, nor a running or a b
     'recording-7.webm',
     'recording-7.webm.cursor.part',
     'recording-8.webm',
+    'recording-9.webm',
+    'recording-9.webm.part',
   ]);
   expect(await readFile(join(folder, 'recording-7.webm'), 'utf8')).toBe('x'.repeat(2000));
+  expect(await readFile(brought, 'utf8')).toBe('whole');
 
   await running.send('recording-5.webm', recorded.subarray(1000), 700);
   const reply = await running.page.request('end-recorded-video', 'recording-5.webm', end);

@@ -292,12 +292,14 @@ export function createUnfinishedRecordings({
       for (const place of await findAbandoned(leftovers)) {
         const path = withoutExtension(place);
         try {
+          // It may have been saved elsewhere, and put here since.
+          const isComplete = await exists(path);
           if (isThrownAway(place) || (await measure(place)).size <= emptyBytes) {
             await deleteFile(place);
-            // It may have been saved elsewhere, and put here since.
-            if (!(await exists(path))) await deleteRecordingFiles(path);
+            if (!isComplete) await deleteRecordingFiles(path);
             continue;
           }
+          if (isComplete) continue;
           const file = await open(place, 'r+');
           await completeFromDisk(file, path).finally(() => file.close());
           await rename(place, path);
