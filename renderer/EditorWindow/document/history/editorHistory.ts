@@ -53,8 +53,8 @@ function readEntry(timeline: TimelineValues): EditorHistoryEntry {
 }
 
 /**
- * What an undo can go back to of an entry. A new caption has no words yet, and goes by itself: without it, the
- * edit may be the one before.
+ * An entry as an undo can restore it. A new caption has no words yet, and would go by itself. Without it,
+ * nothing may be left that wasn't in the entry before.
  */
 function dropWordless(
   entry: EditorHistoryEntry,
