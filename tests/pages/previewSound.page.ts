@@ -72,8 +72,7 @@ export async function playEdit(
   for (let after = 0; after < lengthSec; after = (performance.now() - startedAt) / 1000) {
     const [from, position, speed] = positions.findLast(([sec]) => sec <= after)!;
     stores.ui.setState({ currentTime: position + (after - from) * speed });
-    const getSeconds = () => (performance.now() - startedAt) / 1000;
-    while (busy && busy[0] < getSeconds() && getSeconds() < busy[1]);
+    if (busy && busy[0] <= after) while ((performance.now() - startedAt) / 1000 < busy[1]);
     await new Promise((resolve) => setTimeout(resolve, 30));
   }
   stores.ui.setState({ isPlaying: false });

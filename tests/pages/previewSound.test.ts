@@ -188,6 +188,27 @@ test.each([
   expect(sound.levelOf(3000, 2.3, 2.6)).toBeGreaterThan(0.3);
 });
 
+test('a jump while playing is heard on, however long the page is busy with it', async () => {
+  const tone = makeSound('jump.mic.wav', "'0.4*sin(2*PI*1000*t)*gte(t,6)'");
+  const recorded = await browser.call.playEdit(
+    tone,
+    {
+      clipRegions: [clip('clip-1', 0, 1000, 0), clip('clip-2', 1000, 4000, 5000)],
+      audioRegions: [added('audio-1', 0, 1000, makeSound('silence.wav', '0'))],
+    },
+    [
+      [0, 0, 1],
+      [0.8, 6, 1],
+    ],
+    2,
+    undefined,
+    [0.8, 1.8],
+  );
+  const path = join(folder, 'jump.webm');
+  await writeFile(path, recorded);
+  expect(measureSound(path).levelOf(1000, 1.2, 1.7)).toBeGreaterThan(0.3);
+});
+
 test('the sound device sleeps while nothing is played, also before the first time', async () => {
   const { page, call } = browser;
   await page.reload();

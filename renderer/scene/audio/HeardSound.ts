@@ -41,8 +41,6 @@ export class HeardSound {
   /** To be called now and then while the element plays, with the seconds that are left to be heard. */
   hear(seconds: number): void {
     const { context, mediaElement } = this.source;
-    // While it is sought, it still plays what it leaves.
-    if (mediaElement.seeking) return;
     this.tell({ end: context.currentTime + seconds, lead: leadOf(mediaElement.playbackRate) });
   }
 

@@ -209,6 +209,21 @@ describe('a joint', () => {
     expect(hear.mock.lastCall![1]).toBeCloseTo(1);
   });
 
+  test('doesn’t end the sound any more once the user has jumped, or taken the cut back', () => {
+    const film = filmOf([
+      [0, 2000],
+      [3000, 5000],
+    ]);
+    const { play, show, hear, controller, cells } = createPreview(film);
+    play();
+    show(1.9);
+    controller.seek(findPlaceOnTimeline(film, 3000)!);
+    expect(hear.mock.lastCall![1]).toBeCloseTo(1);
+    cells.filmRef.current = filmOf([[0, 10_000]]);
+    controller.handleFilmChange();
+    expect(hear.mock.lastCall![1]).toBeCloseTo(6);
+  });
+
   test('comes before what was cut, although the clock of an element moves in steps', () => {
     const jumps = Array.from({ length: 10 }, (_, phase) => {
       const { play, video } = createPreview(cut);

@@ -198,6 +198,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
   function seek(place: FilmPlace): void {
     jumpTo(place);
     if (isPlayingRef.current && videos.current.paused) rest();
+    schedule();
   }
 
   /** Lets the other element wait where the film jumps to next. */
@@ -367,6 +368,7 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
     },
     handleFilmChange() {
       if (!isPlayingRef.current) report();
+      schedule();
     },
     async refreshFrame() {
       refreshedSeconds = getPosition();
