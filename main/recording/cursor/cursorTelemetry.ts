@@ -177,12 +177,12 @@ export function createCursorTelemetry(
     });
   }
 
-  /** Whether samples wait for a recording that has ended: what is followed next belongs to another one. */
-  function isUnsaved(videoPath: string): boolean {
+  /** The samples that wait for a recording that has ended. What is followed next belongs to another one. */
+  function endRecording(videoPath: string): CursorTelemetrySample[] {
     if (recordedVideo === videoPath) recordedVideo = null;
     // One whose folder was renamed meanwhile is saved elsewhere, but keeps its name.
-    const isTheirs = pendingVideo !== null && basename(pendingVideo) === basename(videoPath);
-    return isTheirs && pending.length > 0;
+    const isIts = pendingVideo !== null && basename(pendingVideo) === basename(videoPath);
+    return isIts ? pending : [];
   }
 
   async function restore(videoPath: string) {
@@ -192,8 +192,8 @@ export function createCursorTelemetry(
 
   async function flushCursorTelemetry(videoPath: string) {
     pendingVideo ??= videoPath;
-    if (!isUnsaved(videoPath)) return void (await restore(videoPath));
-    const samples = pending;
+    const samples = endRecording(videoPath);
+    if (samples.length === 0) return void (await restore(videoPath));
     await writeCursorSamples(videoPath, samples);
     // The next recording may have begun meanwhile.
     if (pending === samples) pending = [];
@@ -208,7 +208,7 @@ export function createCursorTelemetry(
 
   async function removeJournal(videoPath: string) {
     await closingJournal;
-    if (!isUnsaved(videoPath)) await removeCursorJournal(videoPath);
+    if (endRecording(videoPath).length === 0) await removeCursorJournal(videoPath);
   }
 
   function stopTelemetry() {
@@ -276,8 +276,8 @@ export function createCursorTelemetry(
 
     flushCursorTelemetry,
     async rescueUnsavedSamples(videoPath) {
-      if (!isUnsaved(videoPath)) return restore(videoPath);
-      const samples = pending;
+      const samples = endRecording(videoPath);
+      if (samples.length === 0) return restore(videoPath);
       await flushCursorTelemetry(videoPath).catch(() => {});
       return samples;
     },
