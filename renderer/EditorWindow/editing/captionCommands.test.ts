@@ -108,7 +108,7 @@ test('a caption without words goes once it isn’t selected, also after an undo'
   onTestFinished(editing.connect());
   const clip = { id: 'clip-1', startMs: 0, endMs: 9000, sourceStartMs: 0 };
   stores.timeline.setState(normalizeEditorState({ clipRegions: [clip] }));
-  const { handleCaptionAdded, handleCaptionTextEdit, handleSelectCaption } =
+  const { handleCaptionAdded, handleCaptionTextEdit, handleCaptionDelete, handleSelectCaption } =
     editing.captionCommands;
   const { handleUndo, handleRedo, resetHistory, recordApart } = controller.history;
   resetHistory();
@@ -119,9 +119,12 @@ test('a caption without words goes once it isn’t selected, also after an undo'
   };
   const add = (start: number) => () => handleCaptionAdded({ start, end: start + 1500 });
   const write = () => handleCaptionTextEdit(stores.timeline.getState().selectedCaptionId!, 'Hello');
-  expect(await textsAfter(add(1000))).toEqual(['']);
-  expect(await textsAfter(() => handleSelectCaption(null))).toEqual([]);
-  expect(controller.history.state.getState().canUndo).toBe(false);
+  const remove = () => handleCaptionDelete(stores.timeline.getState().selectedCaptionId!);
+  for (const leave of [() => handleSelectCaption(null), remove]) {
+    expect(await textsAfter(add(1000))).toEqual(['']);
+    expect(await textsAfter(leave)).toEqual([]);
+    expect(controller.history.state.getState().canUndo).toBe(false);
+  }
   expect(await textsAfter(add(1000))).toEqual(['']);
   expect(await textsAfter(add(3000))).toEqual(['']);
   expect(await textsAfter(write)).toEqual(['Hello']);

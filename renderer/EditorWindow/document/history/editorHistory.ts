@@ -88,6 +88,13 @@ export function createEditorHistory({
     state.getState().setCanRedo(future.length > 0);
   };
 
+  const goOnFrom = (entry: EditorHistoryEntry) => {
+    // What is taken back, such as a new caption that got no words, is no step any more.
+    if (isDeepEqual(past.at(-1), entry)) past.pop();
+    current = entry;
+    announce();
+  };
+
   let isInGesture = false;
 
   const recordStep = () => {
@@ -97,8 +104,7 @@ export function createEditorHistory({
       past = [...past, ...dropWordless(current, past.at(-1))].slice(-MOST_STEPS);
       future = [];
     }
-    current = live;
-    announce();
+    goOnFrom(live);
   };
   const record = createSettledTask(recordStep);
 
@@ -206,10 +212,7 @@ export function createEditorHistory({
       past = past.map((entry) => take(entry, UNDONE_FIELDS));
       future = future.map((entry) => take(entry, UNDONE_FIELDS));
       // An undo also restores what was selected then. Here, only the present selection changes.
-      current = take(current, HISTORY_FIELDS);
-      // What is taken back by it, such as a new caption that got no words, is no step any more.
-      if (isDeepEqual(past.at(-1), current)) past.pop();
-      announce();
+      goOnFrom(take(current, HISTORY_FIELDS));
     },
   };
 }
