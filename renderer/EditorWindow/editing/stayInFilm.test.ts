@@ -11,6 +11,8 @@ const clips = [0, 4000, 8000].map((startMs, index) => {
 
 test.each([
   ['plays', 1, 6, 6],
+  // While it plays, the preview tells its position only now and then.
+  ['has just begun', 1, 4.02, 3.99],
   // The preview has already told that the film ends there now.
   ['rests', 2, 10, 8],
 ])('a clip that is deleted while it %s is seen no longer', async (state, index, seconds, told) => {
@@ -18,7 +20,7 @@ test.each([
   const { timeline, ui, parts } = stores;
   timeline.setState(normalizeEditorState({ clipRegions: clips }));
   const projection = createTimelineProjection(stores);
-  ui.setState({ duration: 12, isPreviewReady: true, isPlaying: state === 'plays' });
+  ui.setState({ duration: 12, isPreviewReady: true, isPlaying: state !== 'rests' });
   ui.setState({ currentTime: seconds, playedStretch: projection.film.stretches[index]! });
   const video = { currentTime: seconds } as HTMLVideoElement;
   const seek: PreviewControls['seek'] = ({ sourceMs }) => {

@@ -1,3 +1,4 @@
+import { findPlaceOfSource } from '../../mediaTiming/film';
 import type { EditorStores } from '../document/editorStores';
 import { createSettledTask } from '../document/settledTask';
 import type { TimelineProjection } from '../document/timelineProjection';
@@ -11,16 +12,18 @@ const TOLERANCE_MS = 15;
  */
 export function stayInFilm(
   { timeline, ui, parts }: Pick<EditorStores, 'timeline' | 'ui' | 'parts'>,
-  projection: Pick<TimelineProjection, 'playedPlace'>,
+  projection: Pick<TimelineProjection, 'film' | 'playedPlace'>,
 ): () => void {
   const check = createSettledTask(() => {
-    const { isPlaying, isPreviewReady, currentTime } = ui.getState();
+    const { isPlaying, isPreviewReady, playedStretch } = ui.getState();
     const preview = parts.videoPlaybackRef.current;
-    const place = projection.playedPlace;
-    if (!isPreviewReady || !preview?.video || !place) return;
+    if (!isPreviewReady || !preview?.video) return;
+    const positionMs = 1000 * preview.video.currentTime;
     // While it plays, the editor hears of the position only now and then.
-    const seconds = isPlaying ? currentTime : preview.video.currentTime;
-    if (Math.abs(place.sourceMs - 1000 * seconds) > TOLERANCE_MS) preview.seek(place);
+    const place = isPlaying
+      ? findPlaceOfSource(projection.film, positionMs, playedStretch)
+      : projection.playedPlace;
+    if (place && Math.abs(place.sourceMs - positionMs) > TOLERANCE_MS) preview.seek(place);
   });
   const stops = [
     timeline.subscribe((now, before) => {
