@@ -9,20 +9,22 @@ interface Place {
   movedFrom: string;
 }
 
-/** All that a folder lies in, and the folder itself. */
+/** A folder with all those that it lies in. */
 const withAbove = (folder: string): string[] =>
-  dirname(folder) === folder ? [] : [...withAbove(dirname(folder)), folder];
+  dirname(folder) === folder ? [] : [folder, ...withAbove(dirname(folder))];
 
 /**
  * A folder that was moved with all in it has kept its name or its place. `folder` lies in there now. The
- * outermost comes first: the more of a path is found again, the less likely is it another file's.
+ * more of a path is found again, and the nearer to `folder`, the less likely is it another file's.
  */
 const listMoves = (path: string, folder: string): Place[] =>
-  withAbove(dirname(path)).flatMap((from) =>
-    withAbove(folder)
-      .filter((to) => (basename(from) === basename(to)) !== (dirname(from) === dirname(to)))
-      .map((to) => ({ path: resolve(to, relative(from, path)), movedFrom: from })),
-  );
+  withAbove(dirname(path))
+    .reverse()
+    .flatMap((from) =>
+      withAbove(folder)
+        .filter((to) => (basename(from) === basename(to)) !== (dirname(from) === dirname(to)))
+        .map((to) => ({ path: resolve(to, relative(from, path)), movedFrom: from })),
+    );
 
 /** Likeliest first. Copies come before what they were copied from, which may be deleted later. */
 export function listPlaces(

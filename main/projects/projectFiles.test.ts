@@ -526,6 +526,11 @@ test('a project of an earlier version, which holds whole paths alone, is found w
   const beside = await film('lesson/raw/1/film.mp4');
   await film('lesson/cut/1/film.mp4');
   expect(await open(lesson('cut/1/a.quillary'), '/media/ada/lesson/raw/1/film.mp4')).toBe(beside);
+  // Its folder was put into a neighbouring one, which has a film of that name, too.
+  const put = await film('films/tour/film.mp4');
+  await film('films/film.mp4');
+  const neighbour = join(directories.temp, 'tour/film.mp4');
+  expect(await open(join(dirname(put), 'a.quillary'), neighbour)).toBe(put);
   // Its folder was renamed where it lay.
   const renamed = join(directories.temp, 'lesson one/raw/1/film.mp4');
   expect(await open(lesson('cut/b.quillary'), renamed)).toBe(beside);
