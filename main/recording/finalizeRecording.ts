@@ -90,9 +90,9 @@ export function createRecordingFinalizer(
 
   return {
     async finalizeStoredRecording(path) {
-      const output = await check(path);
-      // The pointer's telemetry belongs to the take of the screen.
+      // The pointer's telemetry belongs to the take of the screen, whether that can be played or not.
       if (!isWebcamFile(path)) await storeTelemetry(path);
+      const output = await check(path);
       if (isOwnRecording(path)) {
         recordedInThisRun.add(path);
         await pruneAutoRecordings(context, recordedInThisRun).catch((error) =>

@@ -293,6 +293,18 @@ test.each([
   },
 );
 
+test('the pointer is kept beside its own recording, also after one that can’t be played', async () => {
+  const { page, send, folder } = open();
+  // It was stopped before its first picture.
+  await send('recording-5.webm', recorded.subarray(0, 300), 300);
+  const reply = await page.request('end-recorded-video', 'recording-5.webm', end);
+  expect(reply.success).toBe(false);
+  await page.request('set-recording-state', true);
+  await send('recording-6.webm', recorded, 700);
+  const journal = join(folder, 'recording-6.webm.cursor.part');
+  await vi.waitFor(async () => expect(await readFile(journal, 'utf8')).toContain('timeMs'));
+});
+
 test('a recording without a pointer is offered by the next start, too', async () => {
   const { page, send, names } = open();
   await send('recording-5.webm', recorded, 700);
