@@ -1,7 +1,6 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
-import { deleteFile } from './deleteFile';
+import { readFile } from 'node:fs/promises';
 import { followLinks, parseJsonText } from './localPaths';
+import { writeInPlace } from './replaceFile';
 
 export type JsonObject = Record<string, unknown>;
 
@@ -14,17 +13,9 @@ export function brokenCopyPath(path: string): string {
   return `${path}.broken`;
 }
 
+/** Settings may be a link that the user has made to a file elsewhere. */
 export async function writeJsonFile(path: string, value: unknown): Promise<void> {
-  await mkdir(dirname(path), { recursive: true });
-  const file = await followLinks(path);
-  const temporaryPath = `${file}.${process.pid}.tmp`;
-  try {
-    await writeFile(temporaryPath, JSON.stringify(value, null, 2), 'utf8');
-    await rename(temporaryPath, file);
-  } catch (error) {
-    await deleteFile(temporaryPath);
-    throw error;
-  }
+  await writeInPlace(await followLinks(path), JSON.stringify(value, null, 2));
 }
 
 /** One JSON settings file; its changes are carried out one after another. */
@@ -54,7 +45,7 @@ export function createJsonFile(
       // Handled like a value of the wrong kind.
     }
     console.warn(`Ignoring the broken settings file ${path}`);
-    await writeFile(brokenCopyPath(path), text).catch(() => undefined);
+    await writeInPlace(brokenCopyPath(path), text).catch(() => undefined);
     return undefined;
   }
 

@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -30,4 +30,17 @@ test('the end of the program leaves the old file, and nothing of the new one bes
   await expect(writing).rejects.toThrow('ENOENT');
   expect(await readdir(folder)).toEqual(['film.mp4']);
   expect(await readFile(path, 'utf8')).toBe('old');
+});
+
+test('a file that came with a link in its place never changes what the link leads to', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quillary-links-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const own = join(folder, 'own.txt');
+  await writeFile(own, 'three years of work', { mode: 0o600 });
+  await symlink(own, join(folder, 'film.json'));
+  await writeInPlace(join(folder, 'film.json'), 'new');
+  expect(await readFile(own, 'utf8')).toBe('three years of work');
+  expect(await readFile(join(folder, 'film.json'), 'utf8')).toBe('new');
+  await writeInPlace(own, 'four years of work');
+  expect((await stat(own)).mode & 0o777).toBe(0o600);
 });

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, open, rename, stat } from 'node:fs/promises';
+import { chmod, copyFile, lstat, open, rename, stat } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { deleteFile } from './deleteFile';
 import { hasErrorCode } from './hasErrorCode';
 import { makeFolder } from './makeFolder';
 
 /** Together with everything around it, this stays below the 255 bytes that a name may have. */
-const longestNameBytes = 180;
+const longestNameBytes = 150;
 
 function shorten(name: string): string {
   const start = Buffer.from(name).subarray(0, longestNameBytes).toString();
@@ -15,9 +15,9 @@ function shorten(name: string): string {
 }
 
 /** A hidden neighbour, so that the last step to the destination is a rename on one volume. */
-function partialExportPath(destination: string): string {
+function partialPath(destination: string): string {
   const { dir, name, ext } = parse(destination);
-  return join(dir, `.quillary-partial-${shorten(name)}-${randomUUID().slice(0, 8)}${ext}`);
+  return join(dir, `.quillary-partial-${shorten(name)}-${randomUUID()}${ext}`);
 }
 
 /** They are being written at the moment. */
@@ -33,9 +33,21 @@ async function refuseFolder(destination: string) {
   if (status?.isDirectory()) throw new Error(`There is a folder of this name: ${destination}`);
 }
 
+/** What may be done with the file that is replaced; null when there is none, or only a link. */
+async function readMode(destination: string): Promise<number | null> {
+  const status = await lstat(destination).catch(() => null);
+  return status?.isFile() ? status.mode & 0o777 : null;
+}
+
+/** The new file is readable to nobody who couldn't read the old one. */
+async function keepMode(path: string, mode: number | null) {
+  // Some disks know no permissions.
+  if (mode !== null) await chmod(path, mode).catch(() => {});
+}
+
 /** Some systems don't rename onto a file that is locked or read-only; then the old one steps aside. */
 async function replaceByHand(partial: string, destination: string) {
-  const backup = partialExportPath(destination);
+  const backup = partialPath(destination);
   const hadFile = await rename(destination, backup).then(
     () => true,
     (error) => {
@@ -55,11 +67,24 @@ async function replaceByHand(partial: string, destination: string) {
   });
 }
 
-/** The destination holds its old file until the new one is complete. */
-async function fillInPlace(destination: string, fill: (partial: string) => Promise<void>) {
-  const partial = partialExportPath(destination);
+/**
+ * The one way to write a file beside others. The destination holds its old file until the new one is
+ * complete, and a link that lies there is replaced: it may have come with a stranger's film, and lead to
+ * the user's own files. Where the user himself may have put a link, `followLinks` finds the file first.
+ * `fill` writes to an empty file whose name nobody can know.
+ */
+export async function fillInPlace(
+  destination: string,
+  fill: (partial: string) => Promise<unknown>,
+): Promise<void> {
+  await refuseFolder(destination);
+  await makeFolder(dirname(destination));
+  const partial = partialPath(destination);
   partials.add(partial);
   try {
+    const mode = await readMode(destination);
+    await (await open(partial, 'wx', mode ?? undefined)).close();
+    await keepMode(partial, mode);
     await fill(partial);
     await rename(partial, destination).catch((error) => {
       if (!hasErrorCode(error, 'EEXIST', 'EPERM')) throw error;
@@ -77,26 +102,24 @@ export const writeInPlace = (destination: string, data: string | Uint8Array): Pr
   produceInPlace(destination, async () => data);
 
 /** Asks for the content once it is sure that the file can be written: it may cost the user something. */
-export async function produceInPlace(
+export const produceInPlace = (
   destination: string,
   produce: () => Promise<string | Uint8Array>,
-): Promise<void> {
-  await refuseFolder(destination);
-  await makeFolder(dirname(destination));
-  await fillInPlace(destination, async (partial) => {
-    const file = await open(partial, 'w');
+): Promise<void> =>
+  fillInPlace(destination, async (partial) => {
+    const file = await open(partial, 'r+');
     try {
       await file.writeFile(await produce());
     } finally {
       await file.close();
     }
   });
-}
 
-/** Moves a finished export, also to another volume. */
+/** Moves a finished file, also to another volume. */
 export async function moveExportToDestination(source: string, destination: string): Promise<void> {
   await refuseFolder(destination);
   await makeFolder(dirname(destination));
+  await keepMode(source, await readMode(destination));
   try {
     await rename(source, destination);
     return;
@@ -105,6 +128,6 @@ export async function moveExportToDestination(source: string, destination: strin
   }
   await fillInPlace(destination, (partial) => copyFile(source, partial));
   await deleteFile(source).catch((error) => {
-    console.warn(`[export] Failed to remove temp file after cross-volume copy (${source}):`, error);
+    console.warn(`Failed to remove a file that was copied to another volume (${source}):`, error);
   });
 }
