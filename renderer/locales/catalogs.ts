@@ -16,7 +16,7 @@ export const uiLanguageNames: Record<Locale, string> = {
   nl: 'Nederlands',
   ko: '한국어',
   'pt-BR': 'Português',
-  'zh-CN': '简体中文',
+  'zh-CN': '簡體中文',
   'zh-TW': '繁體中文',
 };
 

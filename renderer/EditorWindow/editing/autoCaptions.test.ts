@@ -53,7 +53,7 @@ test('a failure leaves the captions as they were', async () => {
   await captions.handleGenerateAutoCaptions();
   stores.ui.setState({ whisperModelPath: '/m/small.bin' });
   await captions.handleGenerateAutoCaptions();
-  expect(toasts).toEqual(['Choose a speech model or download the small one first', 'No speech']);
+  expect(toasts).toEqual(['Select a Whisper model or download the small model first', 'No speech']);
   expect(stores.timeline.getState().autoCaptions).toEqual([cue]);
 });
 

@@ -214,7 +214,7 @@ test.each(['mp4', 'gif'] as const)(
       showExportDropdown: true,
       exportJob: {
         state: 'unsaved',
-        error: 'Saving canceled. Click Save Again to save without exporting again.',
+        error: 'Save dialog canceled. Click Save Again to save without re-rendering.',
       },
     });
 

@@ -273,7 +273,7 @@ test('an image that is chosen late goes to no other document', async () => {
   onTestFinished(() => {
     globalThis.quillaryBridge = undefined;
   });
-  await click('Add Image');
+  await click('Upload Custom');
   await act(async () => {
     await editor.project.lifecycle.applyLoadedProject(
       { version: 2, videoPath: '/other.mp4', editor: { wallpaper: '#123456' } },

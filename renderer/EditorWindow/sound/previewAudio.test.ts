@@ -287,7 +287,7 @@ test('the files are looked up anew when they may have changed, and failures are 
   expect(getVideoAudioFallbackPaths).toHaveBeenCalledTimes(2);
   mic.onerror?.();
   expect(toasts).toEqual([
-    'An audio track of the recording could not be loaded: the file is missing or can’t be played',
+    'Could not load companion audio source: the file is missing or can’t be played',
   ]);
 
   getVideoAudioFallbackPaths.mockRejectedValue(new Error('gone'));
@@ -295,5 +295,5 @@ test('the files are looked up anew when they may have changed, and failures are 
   await settle();
   expect(audio.sourceAudioFallbackPaths).toEqual([]);
   expect(mic.src).toBe('');
-  expect(toasts[1]).toBe('The recording’s audio tracks could not be loaded: gone');
+  expect(toasts[1]).toBe('Could not load companion audio sources: gone');
 });

@@ -282,9 +282,9 @@ test('zooms are suggested from clicks, but not for a cursor that plays in a loop
   stores.appearance.setState({ loopCursor: false });
   stores.ui.setState({ autoSuggestZoomsTrigger: 1 });
   expect(toasts).toEqual([
-    'No cursor movements were recorded',
-    'Zooms can’t be suggested while the cursor loops.',
-    'Added 1 suggested zoom',
+    'No cursor telemetry available',
+    'Suggested zooms are unavailable while cursor looping is enabled.',
+    'Added 1 interaction-based zoom suggestion',
   ]);
   expect(ids()).toEqual(['clip-1', 'zoom-1']);
   expect(stores.ui.getState().autoSuggestZoomsTrigger).toBe(0);

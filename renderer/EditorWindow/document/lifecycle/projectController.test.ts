@@ -134,7 +134,7 @@ describe('the first document', () => {
   test('is else none, and the editor says so until one is opened', async () => {
     const { stores, main, controller } = await start();
     expect(stores.project.getState().error).toBe(
-      'There is no video yet. Record one or choose one.',
+      'No video to load. Please record or select a video.',
     );
     withProject(main);
     // Whoever keeps something for the document drops it as soon as another one shows.
