@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AutoCaptionResult } from '../../../bridge/records/captions';
 import { createTestDocument } from '../document/testing';
@@ -38,13 +39,35 @@ test('new captions replace the old ones and are switched on', async () => {
     [{ videoPath: '/v/a.mp4', whisperModelPath: '/m/small.bin', language: 'auto' }],
   ]);
   expect(stores.timeline.getState()).toMatchObject({
-    autoCaptions: [cue],
+    autoCaptions: [{ text: cue.text }],
     autoCaptionSettings: { enabled: true },
   });
   expect(stores.ui.getState().isGeneratingCaptions).toBe(false);
   expect(toasts).toEqual(['Generated 1 captions']);
   // One that is being edited must not write its words over them.
   expect(cancelCaptionEdit).toHaveBeenCalled();
+});
+
+test('what is written while captions are made stays, and is never interrupted', async () => {
+  const cues = [0, 1000, 2000].map((startMs) => ({ ...cue, startMs, endMs: startMs + 900 }));
+  const { stores, captions, generateAutoCaptions } = openCaptions();
+  const { timeline, project, ui } = stores;
+  ui.setState({ whisperModelPath: '/m/small.bin' });
+  timeline.setState({ autoCaptions: cues });
+  generateAutoCaptions.mockImplementationOnce(async () => {
+    project.setState({ hasTypedText: true });
+    return { success: true, cues: cues.map((old) => ({ ...old, text: 'Heard' })) };
+  });
+  const generated = captions.handleGenerateAutoCaptions();
+  await setTimeout();
+  expect(timeline.getState().autoCaptions).toBe(cues);
+  const [first, second, third] = cues;
+  timeline.setState({ autoCaptions: [first!, { ...second!, text: 'Typed' }, third!] });
+  project.setState({ hasTypedText: false });
+  await generated;
+  const { autoCaptions } = timeline.getState();
+  expect(autoCaptions.map(({ text }) => text)).toEqual(['Heard', 'Typed', 'Heard']);
+  expect(new Set(autoCaptions.map(({ id }) => id)).size).toBe(3);
 });
 
 test('a failure leaves the captions as they were', async () => {
@@ -78,7 +101,7 @@ test('the program that listens is built when it is missing, and then used', asyn
   await captions.handleBuildWhisperRuntime();
   expect(installWhisperRuntime).toHaveBeenCalledOnce();
   expect(stores.ui.getState().isCaptionRuntimeMissing).toBe(false);
-  expect(stores.timeline.getState().autoCaptions).toEqual([cue]);
+  expect(stores.timeline.getState().autoCaptions).toMatchObject([{ text: cue.text }]);
 });
 
 test('captions never reach a document that was opened meanwhile', async () => {

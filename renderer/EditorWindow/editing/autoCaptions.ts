@@ -10,7 +10,9 @@ import type { DocumentContext } from '../document/documentContext';
 import type { ProjectController } from '../document/lifecycle/projectController';
 import { getCurrentSourcePath } from '../document/projectSnapshot';
 import type { TimelineProjection } from '../document/timelineProjection';
+import { createCaptionId, sortCaptionCues } from './captionEdits';
 import { applyCaptionTextEdit } from './captionTextEdits';
+import { doSpansOverlap } from './overClips';
 
 export interface AutoCaptionController {
   handlePickWhisperExecutable(): Promise<void>;
@@ -76,14 +78,26 @@ export function createAutoCaptionController(
     return video?.success && video.path ? fileUrlToPath(video.path) : null;
   };
 
+  /** Resolves once no field holds words that haven't reached the document: they would be lost. */
+  const untilTyped = () =>
+    new Promise<void>((resolve) => {
+      const stop = project.subscribe(check);
+      function check() {
+        if (project.getState().hasTypedText) return;
+        stop();
+        resolve();
+      }
+      check();
+    });
+
   /** Ends the work on captions as soon as their document is left; returns the way to stop. */
   const cancelWhenLeft = (isOpen: () => boolean) =>
     project.subscribe(() => {
       if (!isOpen()) void findBridge().cancelAutoCaptions?.();
     });
 
-  /** The captions are for the document that was open when they were asked for. */
-  const generate = async (isOpen: () => boolean) => {
+  /** The captions are for the document that was open when they were asked for, with those `before`. */
+  const generate = async (isOpen: () => boolean, before: readonly CaptionCue[]) => {
     const videoPath = await findSource();
     if (!videoPath) throw new Error(say('settings.captions.noSource'));
     await lifecycle.syncActiveVideoSource(videoPath, appearance.getState().webcam.sourcePath);
@@ -105,6 +119,7 @@ export function createAutoCaptionController(
         language: timeline.getState().autoCaptionSettings.language,
       })
       .finally(stopWatching);
+    await untilTyped();
     if (!isOpen()) {
       notify.info(say('settings.captions.documentLeft'));
       return;
@@ -123,11 +138,18 @@ export function createAutoCaptionController(
       notify.info(say('settings.captions.noSpeech'));
       return;
     }
-    // A caption that is being edited in the preview would write its old words over the new ones.
+    // What was written meanwhile stays, and takes the place of what was heard there.
+    const written = timeline.getState().autoCaptions.filter((cue) => !before.includes(cue));
+    const heard = cues.filter((cue) => !written.some((own) => doSpansOverlap(own, cue)));
+    // A caption that is open in the preview would write its old words over the new ones.
     parts.videoPlaybackRef.current?.cancelCaptionEdit();
     history.recordApart(() =>
       timeline.setState(({ autoCaptionSettings }) => ({
-        autoCaptions: cues,
+        // The program numbers them anew each time.
+        autoCaptions: sortCaptionCues([
+          ...written,
+          ...heard.map((cue) => ({ ...cue, id: createCaptionId() })),
+        ]),
         autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
       })),
     );
@@ -135,12 +157,12 @@ export function createAutoCaptionController(
   };
 
   /** Only one job runs at a time, so a second click does nothing. */
-  const run = async (work: (isOpen: () => boolean) => Promise<void>) => {
+  const run = async (work: typeof generate) => {
     if (ui.getState().isGeneratingCaptions) return;
     const { documentId } = status;
     ui.setState({ isGeneratingCaptions: true, isCaptionRuntimeMissing: false });
     try {
-      await work(() => status.documentId === documentId);
+      await work(() => status.documentId === documentId, timeline.getState().autoCaptions);
     } catch (error) {
       notify.error(describeError(error));
     } finally {
@@ -204,10 +226,10 @@ export function createAutoCaptionController(
     },
     handleGenerateAutoCaptions: () => run(generate),
     handleBuildWhisperRuntime: () =>
-      run(async (isOpen) => {
+      run(async (isOpen, before) => {
         const result = await findBridge().installWhisperRuntime?.();
         if (result?.success && !isOpen()) notify.info(say('settings.captions.documentLeft'));
-        else if (result?.success) await generate(isOpen);
+        else if (result?.success) await generate(isOpen, before);
         else if (!result?.canceled) throw new Error(describeError(result?.error));
       }),
     async handleCancelAutoCaptions() {

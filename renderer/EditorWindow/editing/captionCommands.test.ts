@@ -42,11 +42,9 @@ test.each([
   ['is when the caption begins on the timeline', '1', 'startMs', 11_500, [11_500, 12_000]],
   ['stops at the next caption', '1', 'endMs', 15_977, [10_000, 15_000]],
   ['stops at the end of the film', '2', 'endMs', 90_000, [15_000, 20_000]],
-  ['stops at its start', '0', 'endMs', 500, [1000, 3000]],
   ['leaves a tenth of a second', '1', 'endMs', 10_001, [10_000, 10_100]],
-  ['behind its end moves the caption', '1', 'startMs', 12_500, [12_500, 14_500]],
-  ['before its start moves the caption', '2', 'endMs', 14_500, [12_500, 14_500]],
-  ['beyond its neighbour moves the caption up to that', '2', 'endMs', 2000, [12_000, 14_000]],
+  ['behind its end changes nothing', '1', 'startMs', 12_500, [10_000, 12_000]],
+  ['at its start changes nothing', '2', 'endMs', 15_000, [15_000, 17_000]],
 ] as const)('a time that was typed %s', (_, id, edge, timeMs, expected) => {
   const { captionCommands, read } = openMoved();
   captionCommands.handleCaptionRetime(id, edge, timeMs);

@@ -23,7 +23,7 @@ import { leaveSection } from './selection';
 
 /**
  * Where a caption's block comes to lie when one of its edges is to be at a time: at most as far as there is
- * room. Beyond the other edge, that one comes along.
+ * room. Nowhere else when the edge would pass the other one.
  */
 function moveEdge(
   { startMs, endMs }: Span,
@@ -31,17 +31,14 @@ function moveEdge(
   timeMs: TimelineMs,
   room: Span,
 ): TimelineSpan {
-  const lengthMs = endMs - startMs;
-  const shortestMs = Math.min(MIN_ITEM_MS, lengthMs);
+  const shortestMs = Math.min(MIN_ITEM_MS, endMs - startMs);
   if (edge === 'startMs' && timeMs < endMs) {
     return { start: clamp(timeMs, room.startMs, endMs - shortestMs), end: endMs };
   }
   if (edge === 'endMs' && timeMs > startMs) {
     return { start: startMs, end: clamp(timeMs, startMs + shortestMs, room.endMs) };
   }
-  const wantedMs = edge === 'startMs' ? timeMs : timeMs - lengthMs;
-  const start = clamp(wantedMs, room.startMs, room.endMs - lengthMs);
-  return { start, end: start + lengthMs };
+  return { start: startMs, end: endMs };
 }
 
 export function createCaptionCommands(
@@ -62,16 +59,16 @@ export function createCaptionCommands(
     setAutoCaptions(edit);
   };
 
-  /**
-   * Moves the playhead to a caption's block, to the moment at which the caption is fully visible. A
-   * playhead that is within the block stays.
-   */
+  /** Shows a caption as it will be read: the playhead comes to where it neither appears nor goes. */
   const seekTo = (id: string) => {
     const block = projection.effectiveCaptionRegions.find((shown) => shown.id === id);
-    const playheadMs = 1000 * projection.timelinePlayheadTime;
-    if (!block || (block.startMs <= playheadMs && playheadMs < block.endMs)) return;
+    if (!block) return;
     const { startMs, endMs } = block;
-    handleTimelineSeek(Math.min(startMs + CAPTION_TRANSITION_MS, (startMs + endMs) / 2) / 1000);
+    const fadeMs = Math.min(CAPTION_TRANSITION_MS, (endMs - startMs) / 2);
+    const playheadMs = 1000 * projection.timelinePlayheadTime;
+    const isWithin = startMs <= playheadMs && playheadMs < endMs;
+    const timeMs = clamp(isWithin ? playheadMs : startMs, startMs + fadeMs, endMs - fadeMs);
+    if (timeMs !== playheadMs) handleTimelineSeek(timeMs / 1000);
   };
 
   /** The caption's block was dragged to this place on the timeline, or one of its edges. */
@@ -145,7 +142,7 @@ export function createCaptionCommands(
       const stopWaiting = timeline.subscribe(({ autoCaptions }) => {
         if (autoCaptions.length === 0) return;
         stopWaiting();
-        if (autoCaptions === cleared) {
+        if (autoCaptions.some((cue) => cleared.includes(cue))) {
           setAutoCaptionSettings((settings) => ({ ...settings, enabled: true }));
         }
       });

@@ -176,6 +176,9 @@ test('captions that were cleared by mistake are in the video again after undo', 
       autoCaptionSettings: { enabled: true },
     },
   });
+  // One without words isn't among those that come back.
+  editing.captionCommands.handleCaptionAdded({ start: 2000, end: 3000 });
+  await settle();
   editing.captionCommands.handleClearAutoCaptions();
   await settle();
   expect(stores.timeline.getState().autoCaptionSettings.enabled).toBe(false);

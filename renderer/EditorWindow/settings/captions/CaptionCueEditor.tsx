@@ -75,7 +75,9 @@ function CueTime({ id, edge, label }: { id: string; edge: 'startMs' | 'endMs'; l
   useTypedText(draft !== null, project.getState().setHasTypedText);
   const { isCancelled, leaveByKey } = useLeavingByKey();
 
-  const commit = () => {
+  const commit = ({ nativeEvent, currentTarget }: FocusEvent) => {
+    // After a look at another window the user goes on typing here. A save takes what is there.
+    if (nativeEvent.isTrusted && document.activeElement === currentTarget) return;
     const typedMs = draft === null || isCancelled.current ? null : parseCueTime(draft);
     setDraft(null);
     if (typedMs !== null && typedMs !== timeMs) {
