@@ -48,20 +48,28 @@ function formatSpan(
   return `${formatTimestamp(startMs, separator)} --> ${formatTimestamp(endMs, separator)}`;
 }
 
-/** Players take "<b>" for bold letters and hide "<OK>". This character can't be seen and prevents both. */
+/**
+ * Players take "<b>" for bold letters and hide "<OK>", and some break the line at "C:\New". This character
+ * can't be seen and prevents it.
+ */
 const WORD_JOINER = '\u2060';
+const escapeBackslashes = (text: string) => text.replaceAll('\\', `\\${WORD_JOINER}`);
+
+/** Some players hide "{name}", whatever else stands in it, so it gets braces that only look the same. */
+const escapeSrt = (text: string) =>
+  escapeBackslashes(text)
+    .replaceAll('<', `<${WORD_JOINER}`)
+    .replaceAll('{', '\u2774')
+    .replaceAll('}', '\u2775');
 
 function buildSrtText(cues: readonly CaptionSidecarCue[]): string {
   return cues
-    .map(({ text, ...span }, index) => {
-      const shown = text.replaceAll('<', `<${WORD_JOINER}`);
-      return `${index + 1}\n${formatSpan(span, ',')}\n${shown}`;
-    })
+    .map((cue, index) => `${index + 1}\n${formatSpan(cue, ',')}\n${escapeSrt(cue.text)}`)
     .join('\n\n');
 }
 
 const escapeVtt = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+  escapeBackslashes(text).replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 function buildVttText(cues: readonly CaptionSidecarCue[]): string {
   return ['WEBVTT', ...cues.map((cue) => `${formatSpan(cue, '.')}\n${escapeVtt(cue.text)}`)].join(

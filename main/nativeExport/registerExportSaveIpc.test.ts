@@ -154,7 +154,7 @@ test('caption files stand beside the video and hold what its captions say', asyn
     { startMs: 5, endMs: 5, text: 'no length' },
     { startMs: 1500, endMs: 3_723_004, text: ' A <b> & B\r\n \r\nC --> D ' },
     { startMs: 5, endMs: 6, text: ' \n ' },
-    { startMs: 360_000_000, endMs: 360_000_001, text: 'late' },
+    { startMs: 360_000_000, endMs: 360_000_001, text: '{name}: C:\\New' },
   ];
   await finalize(join(folder, 'my.film.mp4'), { captionSidecar: { format: 'both', cues } });
   const read = (extension: string) => readFileSync(join(folder, `my.film.${extension}`), 'utf8');
@@ -169,7 +169,7 @@ C --> D
 
 3
 100:00:00,000 --> 100:00:00,001
-late`);
+\u2774name\u2775: C:\\\u2060New`);
   expect(read('vtt')).toBe(`WEBVTT
 
 00:00:00.000 --> 00:00:01.000
@@ -180,7 +180,7 @@ A &lt;b&gt; &amp; B
 C --&gt; D
 
 100:00:00.000 --> 100:00:00.001
-late`);
+{name}: C:\\\u2060New`);
 });
 
 test('captions that can’t be written cost no video', async () => {
