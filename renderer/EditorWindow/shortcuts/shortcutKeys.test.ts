@@ -84,3 +84,11 @@ test.each([
 ])('saved keys of %j leave the defaults', (stored) => {
   expect(mergeStoredShortcuts(stored)).toEqual(defaultShortcuts);
 });
+
+test('no two actions get the same keys from what was saved', () => {
+  const ctrlZ = { key: 'z', ctrl: true };
+  const saved = { addZoom: ctrlZ, splitClip: { key: 'Z' }, addKeyframe: { key: 'z' } };
+  const { addZoom, splitClip, ...others } = mergeStoredShortcuts(saved);
+  expect([addZoom, splitClip]).toEqual([defaultShortcuts.splitClip, { key: 'Z' }]);
+  expect(others).toEqual({ ...others, addKeyframe: defaultShortcuts.addKeyframe });
+});

@@ -123,14 +123,24 @@ function isBinding(value: unknown): value is ShortcutBinding {
  * Earlier versions allowed the menu's keys to be given to other actions. Both would then act on one
  * press.
  */
-const isUsable = (value: unknown) => isBinding(value) && findReservation(value) === null;
+const isUsable = (value: unknown): value is ShortcutBinding =>
+  isBinding(value) && findReservation(value) === null;
 
-/** The defaults with what the user has saved, as far as it can be understood. */
+/** What the user has saved, as far as it can be understood, and the defaults. No two have the same keys. */
 export function mergeStoredShortcuts(stored: unknown): ShortcutMap {
   const saved = (stored ?? {}) as Partial<Record<ShortcutAction, unknown>>;
-  const entries = configurableShortcutActions.map((action) => {
-    const binding = saved[action];
-    return [action, isUsable(binding) ? binding : defaultShortcuts[action]];
-  });
+  const taken: ShortcutBinding[] = [];
+  const takeFirstFree = (bindings: readonly ShortcutBinding[]) => {
+    const free = bindings.find((own) => !taken.some((other) => shortcutBindingsEqual(own, other)));
+    if (free) taken.push(free);
+    return free;
+  };
+  const own = configurableShortcutActions.map((action) =>
+    takeFirstFree([saved[action]].filter(isUsable)),
+  );
+  const entries = configurableShortcutActions.map((action, index) => [
+    action,
+    own[index] ?? takeFirstFree([defaultShortcuts[action], ...Object.values(defaultShortcuts)]),
+  ]);
   return Object.fromEntries(entries) as ShortcutMap;
 }
