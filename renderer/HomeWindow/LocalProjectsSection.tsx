@@ -1,10 +1,9 @@
-import { FilmStripIcon, WarningIcon } from '@phosphor-icons/react';
+import { FilmStripIcon } from '@phosphor-icons/react';
 import { getBridge } from '../../bridge/page';
 import type { ProjectLibrary, ProjectLibraryEntry } from '../../bridge/records/projects';
 import { useI18n } from '../locales/i18n';
 import { nameFilm } from '../locales/nameFilm';
 import { ProjectThumbnail } from '../ProjectBrowserDialog/ProjectThumbnail';
-import { classNames } from '../ui/classNames';
 import { toast } from '../ui/toasts';
 import { formatRelativeTime } from './formatRelativeTime';
 
@@ -17,7 +16,7 @@ async function openProject(path: string) {
 
 function ProjectCard({ project }: { project: ProjectLibraryEntry }) {
   const i18n = useI18n();
-  const { path, name, updatedAt, isVideoMissing } = project;
+  const { path, name, updatedAt } = project;
   return (
     <button
       type="button"
@@ -26,22 +25,9 @@ function ProjectCard({ project }: { project: ProjectLibraryEntry }) {
       className="group min-w-0 rounded-panel text-left"
     >
       <span className="relative grid aspect-video place-items-center overflow-hidden rounded-panel bg-control shadow-button transition duration-200 after:pointer-events-none after:absolute after:inset-0 after:rounded-panel after:shadow-[inset_0_0_0_1px_var(--line)] group-hover:-translate-y-0.5 group-hover:shadow-popover">
-        <span
-          className={classNames(
-            'grid size-full place-items-center',
-            isVideoMissing && 'opacity-35 grayscale',
-          )}
-        >
-          <ProjectThumbnail entry={project}>
-            <FilmStripIcon size={26} className="text-faint" />
-          </ProjectThumbnail>
-        </span>
-        {isVideoMissing && (
-          <span className="absolute inset-x-2 bottom-2 flex w-fit items-center gap-1 rounded-tag bg-raised px-1.5 py-0.5 text-xs font-medium text-warning shadow-button">
-            <WarningIcon size={12} weight="fill" />
-            {i18n.t('home.projects.missingVideo')}
-          </span>
-        )}
+        <ProjectThumbnail entry={project}>
+          <FilmStripIcon size={26} className="text-faint" />
+        </ProjectThumbnail>
       </span>
       <span className="mt-2 block truncate px-0.5 text-base font-medium">{nameFilm(name)}</span>
       <span className="block px-0.5 text-sm text-faint">{formatRelativeTime(updatedAt, i18n)}</span>
