@@ -12,6 +12,8 @@ interface WindowKind {
    * `data-window-drag` moves it.
    */
   transparent?: boolean;
+  /** Stays dark, as `index.html` has made it. */
+  isAlwaysDark?: boolean;
 }
 
 /** Each kind is loaded when it is opened, so that a window loads no other window's code. */
@@ -31,7 +33,7 @@ const windowKinds = new Map<string, WindowKind>(
       transparent: true,
     },
     editor: { load: () => import('./EditorWindow/EditorWindowRoot') },
-    home: { load: () => import('./HomeWindow/HomeWindow') },
+    home: { load: () => import('./HomeWindow/HomeWindow'), isAlwaysDark: true },
   }),
 );
 
@@ -72,8 +74,8 @@ export function AppRoot() {
 
   useLayoutEffect(() => {
     prepareDocument(windowType);
-    return followThemePreference();
-  }, [windowType]);
+    if (!kind?.isAlwaysDark) return followThemePreference();
+  }, [windowType, kind]);
 
   const title = windowType === 'editor' ? t('common.app.editorTitle') : t('common.app.name');
   useEffect(() => {

@@ -9,6 +9,7 @@ const [, firstScript] = page.match(/<head>.*<script>(.*?)<\/script>.*<\/head>/s)
 afterEach(() => {
   vi.unstubAllGlobals();
   localStorage.clear();
+  history.replaceState(null, '', '/');
 });
 
 test.each([
@@ -32,3 +33,11 @@ test.each([
     expect(classList.contains('dark')).toBe(isDark);
   },
 );
+
+test('the home window is dark, whatever the preference', () => {
+  localStorage.setItem('quillary.theme', 'light');
+  history.replaceState(null, '', '/?windowType=home');
+  document.documentElement.classList.remove('dark');
+  new Function(firstScript!)();
+  expect(document.documentElement.classList.contains('dark')).toBe(true);
+});
