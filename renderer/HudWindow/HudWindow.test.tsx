@@ -196,7 +196,7 @@ test('the time of a recording stands still while it is paused', async () => {
   expect(time()).toBe('00:07');
   await enter(running);
   await wait(6000);
-  expect(time()).toBe('1:40:07');
+  expect(time()).toBe('100:07');
 });
 
 /** The old controls have left. */

@@ -6,7 +6,6 @@ import {
   PlayIcon,
   XIcon,
 } from '@phosphor-icons/react';
-import { formatClock } from '../../locales/formatClock';
 import { useScopedTranslation } from '../../locales/i18n';
 import { HudButton, HudSeparator } from '../../ui/launchBar/HudButton';
 import { AfterRecordButton, RecordButton } from './RecordButton';
@@ -30,6 +29,12 @@ interface RecordingControlsProps {
   liveTranscript: string;
 }
 
+/** "09:59" and "100:05": hours would make the bar jump. */
+function formatElapsed(seconds: number): string {
+  const twoDigits = (value: number) => String(value).padStart(2, '0');
+  return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`;
+}
+
 export function RecordingControls(props: RecordingControlsProps) {
   const { state, microphoneEnabled, liveTranscript } = props;
   const t = useScopedTranslation('launch');
@@ -49,7 +54,7 @@ export function RecordingControls(props: RecordingControlsProps) {
       <time
         className={`min-w-[52px] shrink-0 font-mono text-lg font-medium tabular-nums ${isRunning ? '' : 'text-warning'}`}
       >
-        {formatClock(1000 * props.elapsed).padStart(5, '0')}
+        {formatElapsed(props.elapsed)}
       </time>
       {liveTranscript && (
         <output
