@@ -12,8 +12,8 @@ export const DEFAULT_PADDING: Readonly<FramePadding> = {
   linked: true,
 };
 export const MAX_PADDING = 100;
-/** While the sides aren't linked. */
-export const MAX_SIDE_PADDING = 250;
+/** Top and bottom, while the sides aren't linked. */
+export const MAX_VERTICAL_PADDING = 250;
 
 export const DEFAULT_CROP_REGION: Readonly<CropRegion> = { x: 0, y: 0, width: 1, height: 1 };
 

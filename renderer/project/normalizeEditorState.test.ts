@@ -124,7 +124,7 @@ test.each([
   [30, { top: 30, bottom: 30, left: 30, right: 30, linked: true }],
   [
     { top: 300, left: 300, linked: false },
-    { top: 250, bottom: 20, left: 250, right: 20 },
+    { top: 250, bottom: 20, left: 100, right: 20 },
   ],
   [
     { top: 300, left: 3 },

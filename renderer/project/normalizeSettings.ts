@@ -1,7 +1,7 @@
 import { readWebcamGaps } from '../../bridge/readWebcamGaps';
 import { DEFAULT_AUTO_CAPTION_SETTINGS, getCaptionFontFamily } from './captionDefaults';
 import { normalizeCropRegion } from './cropRegion';
-import { DEFAULT_PADDING, MAX_PADDING, MAX_SIDE_PADDING } from './frameDefaults';
+import { DEFAULT_PADDING, MAX_PADDING, MAX_VERTICAL_PADDING } from './frameDefaults';
 import { isOneOf } from './oneOf';
 import {
   isFiniteNumber,
@@ -62,10 +62,10 @@ export function normalizePadding(value: unknown): FramePadding {
     return linkedPadding(readNumber(stored.top, 0, MAX_PADDING, DEFAULT_PADDING.top));
   }
   return {
-    top: readNumber(stored.top, 0, MAX_SIDE_PADDING, DEFAULT_PADDING.top),
-    bottom: readNumber(stored.bottom, 0, MAX_SIDE_PADDING, DEFAULT_PADDING.bottom),
-    left: readNumber(stored.left, 0, MAX_SIDE_PADDING, DEFAULT_PADDING.left),
-    right: readNumber(stored.right, 0, MAX_SIDE_PADDING, DEFAULT_PADDING.right),
+    top: readNumber(stored.top, 0, MAX_VERTICAL_PADDING, DEFAULT_PADDING.top),
+    bottom: readNumber(stored.bottom, 0, MAX_VERTICAL_PADDING, DEFAULT_PADDING.bottom),
+    left: readNumber(stored.left, 0, MAX_PADDING, DEFAULT_PADDING.left),
+    right: readNumber(stored.right, 0, MAX_PADDING, DEFAULT_PADDING.right),
     linked: false,
   };
 }

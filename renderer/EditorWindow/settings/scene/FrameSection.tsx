@@ -1,6 +1,6 @@
 import { useI18n } from '../../../locales/i18n';
 import { sayNumber } from '../../../locales/say';
-import { DEFAULT_PADDING, MAX_PADDING, MAX_SIDE_PADDING } from '../../../project/frameDefaults';
+import { DEFAULT_PADDING, MAX_PADDING, MAX_VERTICAL_PADDING } from '../../../project/frameDefaults';
 import type { FramePadding } from '../../../project/types';
 import { SliderField } from '../../../ui/SliderField';
 import { SwitchField } from '../../../ui/Switch';
@@ -28,12 +28,16 @@ const frameSettings = [
   },
 ] as const;
 
-const side = { ...percent, max: MAX_SIDE_PADDING };
 const paddingSettings = [
-  { field: 'top', name: 'settings.effects.paddingTop', ...side },
-  { field: 'bottom', name: 'settings.effects.paddingBottom', ...side },
-  { field: 'left', name: 'settings.effects.paddingLeft', ...side },
-  { field: 'right', name: 'settings.effects.paddingRight', ...side },
+  { field: 'top', name: 'settings.effects.paddingTop', ...percent, max: MAX_VERTICAL_PADDING },
+  {
+    field: 'bottom',
+    name: 'settings.effects.paddingBottom',
+    ...percent,
+    max: MAX_VERTICAL_PADDING,
+  },
+  { field: 'left', name: 'settings.effects.paddingLeft', ...percent, max: MAX_PADDING },
+  { field: 'right', name: 'settings.effects.paddingRight', ...percent, max: MAX_PADDING },
 ] as const;
 
 /** Keeps the sides when they part, and gives them one value when they join. */
