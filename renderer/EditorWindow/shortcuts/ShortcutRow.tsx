@@ -49,11 +49,11 @@ function ConflictNotice({
           })}
         </WithBold>
       </span>
-      <Button size="sm" variant="ghost" onClick={onKeep}>
-        {t('shortcutsConfig.cancel')}
-      </Button>
       <Button size="sm" onClick={onSwap}>
         {t('shortcutsConfig.swap')}
+      </Button>
+      <Button size="sm" variant="ghost" onClick={onKeep}>
+        {t('shortcutsConfig.cancel')}
       </Button>
     </div>
   );
@@ -90,7 +90,7 @@ export function ShortcutRow({
             className={classNames(
               'h-8 min-w-32 rounded-control px-3 font-mono text-sm transition-colors',
               isCapturing &&
-                'bg-accent-soft text-accent-text shadow-[inset_0_0_0_1.5px_var(--accent)]',
+                'animate-pulse bg-accent-soft text-accent-text shadow-[inset_0_0_0_1.5px_var(--accent)]',
               conflictWith && 'bg-warning-soft text-warning',
               !isCapturing && !conflictWith && 'bg-control text-ink hover:bg-control-hover',
             )}
