@@ -55,10 +55,13 @@ afterEach(async () => {
   document.body.replaceChildren();
 });
 
-const headings = () => [...document.querySelectorAll('h2')].map((heading) => heading.textContent);
+/** No section fades out here, because nothing moves in these tests: the old one stays, out of reach. */
+const findAll = <Found extends HTMLElement>(selector: string) =>
+  [...document.querySelectorAll<Found>(selector)].filter((each) => !each.closest('[inert]'));
+const headings = () => findAll('h2').map((heading) => heading.textContent);
 const click = (label: string) =>
   act(async () => {
-    const named = [...document.querySelectorAll('label, button')].find(
+    const named = findAll('label, button').find(
       (element) => element.getAttribute('aria-label') === label || element.textContent === label,
     );
     (named as HTMLElement).click();
@@ -133,7 +136,7 @@ function typeInto(selector: string, text: string, key: string) {
   const leave = () => (document.activeElement as HTMLElement).blur();
   editor.stores.parts.timelineRef.current = { focus: leave } as TimelineControls;
   return act(async () => {
-    const field = document.querySelector<HTMLElement>(selector)!;
+    const field = findAll(selector)[0]!;
     field.focus();
     Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')!.set!.call(field, text);
     field.dispatchEvent(new Event('input', { bubbles: true }));
@@ -169,7 +172,7 @@ test('a key that chooses among the proposals of an input method doesn’t leave 
 
 test('the times of a caption are the ruler’s, and keys lead from them to the timeline', async () => {
   const { timeline, ui } = editor.stores;
-  const fields = () => [...document.querySelectorAll('input')];
+  const fields = () => findAll<HTMLInputElement>('input');
   const type = (text: string, key: string) => typeInto('input', text, key);
   await act(async () => {
     ui.setState({ duration: 10 });
@@ -203,7 +206,7 @@ test('the times of a caption are the ruler’s, and keys lead from them to the t
 test('a speech model of the user leaves the way to the one that is downloaded', async () => {
   const { ui } = editor.stores;
   const hasButton = (label: string) =>
-    [...document.querySelectorAll('button')].some(({ textContent }) => textContent === label);
+    findAll('button').some(({ textContent }) => textContent === label);
   await click('Captions');
   await act(async () => ui.setState({ whisperModelPath: '/mine.bin' }));
   expect(hasButton('Download Model')).toBe(true);
@@ -251,9 +254,7 @@ test('no document gets the frame of another one', async () => {
   expect(appearance.getState().padding.top).toBe(20);
 
   await act(async () => appearance.setState({ shadowIntensity: 1 }));
-  const reset = [...document.querySelectorAll('button')].filter(
-    (button) => button.textContent === 'Reset',
-  );
+  const reset = findAll('button').filter((button) => button.textContent === 'Reset');
   await act(async () => reset[1]!.click());
   expect(appearance.getState().shadowIntensity).toBe(0.5);
   globalThis.quillaryBridge = undefined;

@@ -2,6 +2,7 @@ import { TrashIcon } from '@phosphor-icons/react';
 import { type ComponentType, useState } from 'react';
 import { useI18n } from '../../locales/i18n';
 import { Button } from '../../ui/Button';
+import { classNames } from '../../ui/classNames';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { useEditorStores, useTimelineState } from '../document/EditorStoresProvider';
 import { loadEditorPreferences } from '../document/editorPreferences';
@@ -82,6 +83,50 @@ function DeleteButton({ section }: { section: EditorSection }) {
 }
 
 /**
+ * The old section fades out before the new one is seen. The new one is there at once, because it may
+ * take the focus for what is typed next.
+ */
+function ChangingSection({ section }: { section: EditorSection }) {
+  const [{ shown, leaving, isFirst }, change] = useState({
+    shown: section,
+    leaving: null as EditorSection | null,
+    isFirst: true,
+  });
+  if (shown !== section) change({ shown: section, leaving: shown, isFirst: false });
+  return (
+    <div className="relative grow">
+      {[leaving, shown].map((id) => {
+        if (!id) return null;
+        const Section = sections[id] ?? SceneSection;
+        const isLeaving = id === leaving;
+        return (
+          <div
+            // Each section starts at its top.
+            key={id}
+            inert={isLeaving}
+            aria-hidden={isLeaving}
+            onAnimationEnd={({ target, currentTarget }) => {
+              if (isLeaving && target === currentTarget) {
+                change({ shown, leaving: null, isFirst: false });
+              }
+            }}
+            className={classNames(
+              'absolute inset-0 flex flex-col',
+              isLeaving ? 'animate-section-out' : 'animate-section-in',
+              !isLeaving && !isFirst && '[animation-delay:180ms] [animation-fill-mode:backwards]',
+            )}
+          >
+            <ScrollArea className="grow">
+              <Section />
+            </ScrollArea>
+          </div>
+        );
+      })}
+    </div>
+  );
+}
+
+/**
  * The settings of what the editor is busy with; a selected annotation takes the whole panel. Each
  * document needs a panel of its own, which remembers the look that the document came with.
  */
@@ -96,19 +141,13 @@ export function SettingsPanel({ section }: { section: EditorSection }) {
     ...readPreferences(stores),
   }));
   const [removedFrame, setRemovedFrame] = useState<RemovedFrame | null>(null);
-  const Section = sections[section] ?? SceneSection;
   if (annotation) return <AnnotationPanel key={annotation.id} annotation={annotation} />;
   return (
     <StoredPreferencesContext
       value={{ preferences, setPreferences, removedFrame, setRemovedFrame }}
     >
       <div className="flex h-full flex-col">
-        {/* Each section starts at its top. */}
-        <ScrollArea key={section} className="grow">
-          <div className="animate-section-in">
-            <Section />
-          </div>
-        </ScrollArea>
+        <ChangingSection section={section} />
         <DeleteButton section={section} />
       </div>
     </StoredPreferencesContext>
