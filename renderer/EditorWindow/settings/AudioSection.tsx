@@ -2,7 +2,7 @@ import { useI18n } from '../../locales/i18n';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import { useEditingController } from '../editor/EditorProvider';
 import { SettingsSection } from './SettingsSection';
-import { SoundLevel } from './SoundLevel';
+import { NormalizeSwitch, VolumeSlider } from './SoundLevel';
 
 /** The selected sound that the user has added. */
 export function AudioSection() {
@@ -18,11 +18,8 @@ export function AudioSection() {
   };
   return (
     <SettingsSection title={t('settings.audio.volumeTitle')} onReset={reset}>
-      <SoundLevel
-        level={region}
-        onVolumeChange={handleAudioVolumeChange}
-        onNormalizeChange={handleAudioNormalizeChange}
-      />
+      <VolumeSlider volume={region?.volume} onChange={handleAudioVolumeChange} />
+      <NormalizeSwitch normalize={region?.normalize} onChange={handleAudioNormalizeChange} />
     </SettingsSection>
   );
 }

@@ -1,12 +1,12 @@
 import { useI18n } from '../../locales/i18n';
 import { sayTimes } from '../../locales/say';
-import { Choice, ChoiceGroup } from '../../ui/ChoiceGroup';
 import { SwitchField } from '../../ui/Switch';
 import { useTimelineState } from '../document/EditorStoresProvider';
 import type { SourceAudioTrackMeta } from '../document/timelineStore';
 import { useEditingController, useSourceAudio } from '../editor/EditorProvider';
+import { ChoiceButtons } from './ChoiceButtons';
 import { SettingsBlock, SettingsSection } from './SettingsSection';
-import { SoundLevel } from './SoundLevel';
+import { NormalizeSwitch, VolumeSlider } from './SoundLevel';
 
 const SPEEDS = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 2, 2.5, 3, 4, 5, 8, 10, 15, 20, 30];
 
@@ -16,22 +16,13 @@ function SpeedChoice({ speed }: { speed: number | undefined }) {
   const title = t('settings.speed.label');
   return (
     <SettingsBlock title={title}>
-      <ChoiceGroup
+      <ChoiceButtons
         label={title}
         value={speed === undefined ? '' : String(speed)}
         onChange={(next) => handleClipSpeedChange(Number(next))}
-        className="grid grid-cols-4 gap-1.5"
-      >
-        {SPEEDS.map((each) => (
-          <Choice
-            key={each}
-            value={String(each)}
-            className="h-8 rounded-control bg-control text-sm font-medium text-muted tabular-nums transition-colors not-data-[state=on]:hover:bg-control-hover not-data-[state=on]:hover:text-ink data-[state=on]:bg-accent-soft data-[state=on]:text-accent-text"
-          >
-            {sayTimes(each)}
-          </Choice>
-        ))}
-      </ChoiceGroup>
+        options={SPEEDS.map((each) => ({ value: String(each), label: sayTimes(each) }))}
+        className="grid-cols-4"
+      />
     </SettingsBlock>
   );
 }
@@ -50,7 +41,8 @@ function SourceAudioTrackControls({ track }: { track: SourceAudioTrackMeta }) {
   };
   return (
     <SettingsBlock title={track.label} onReset={reset}>
-      <SoundLevel level={level} onVolumeChange={setVolume} onNormalizeChange={setNormalize} />
+      <NormalizeSwitch normalize={level?.normalize} onChange={setNormalize} />
+      <VolumeSlider volume={level?.volume} onChange={setVolume} />
     </SettingsBlock>
   );
 }

@@ -3,16 +3,15 @@ import { useI18n } from '../../locales/i18n';
 import { pickFields } from '../../project/pickFields';
 import { swayToSliderValue } from '../../scene/cursor/cursorSway';
 import { SliderField } from '../../ui/SliderField';
-import { SwitchField } from '../../ui/Switch';
 import {
   useAppearanceState,
   useEditorStores,
   useEditorUiState,
 } from '../document/EditorStoresProvider';
-import { AppearanceSliders, AppearanceSwitch } from './appearanceFields';
+import { AppearanceSliders } from './appearanceFields';
 import { ClickEffectPicker } from './ClickEffectPicker';
 import { CursorStylePicker } from './CursorStylePicker';
-import { SettingsSection } from './SettingsSection';
+import { HeadingSwitch, SettingsSection } from './SettingsSection';
 import { SwatchRow } from './SwatchRow';
 import { factor, formatFactor, milliseconds, share } from './sliderUnits';
 import { useStoredPreferences } from './storedPreferences';
@@ -119,18 +118,26 @@ function SwaySlider() {
   );
 }
 
-/** An explicit choice ends what the open recording says. */
-function ShowCursorSwitch() {
+function HeadingSwitches() {
   const { t } = useI18n();
-  const { handleShowCursorChange } = useEditorStores().ui.getState();
+  const { appearance, ui } = useEditorStores();
   const ofSession = useEditorUiState((state) => state.sessionShowCursorOverride);
   const ofLook = useAppearanceState((state) => state.showCursor);
+  const isLooping = useAppearanceState((state) => state.loopCursor);
   return (
-    <SwitchField
-      label={t('settings.effects.showCursor')}
-      checked={ofSession ?? ofLook}
-      onChange={handleShowCursorChange}
-    />
+    <div className="flex flex-col items-end gap-2">
+      <HeadingSwitch
+        label={t('settings.effects.showCursor')}
+        checked={ofSession ?? ofLook}
+        // An explicit choice ends what the open recording says.
+        onChange={ui.getState().handleShowCursorChange}
+      />
+      <HeadingSwitch
+        label={t('settings.effects.loopCursor')}
+        checked={isLooping}
+        onChange={appearance.getState().setLoopCursor}
+      />
+    </div>
   );
 }
 
@@ -146,9 +153,11 @@ export function CursorSection() {
     ui.getState().handleShowCursorChange(stored.showCursor);
   };
   return (
-    <SettingsSection title={t('settings.sections.cursor')} onReset={resetCursorSettings}>
-      <ShowCursorSwitch />
-      <AppearanceSwitch field="loopCursor" label={t('settings.effects.loopCursor')} />
+    <SettingsSection
+      title={t('settings.sections.cursor')}
+      onReset={resetCursorSettings}
+      actions={<HeadingSwitches />}
+    >
       <CursorStylePicker />
       <AppearanceSliders settings={sizeSettings} />
       <ClickEffectPicker

@@ -16,7 +16,7 @@ import { type ThemePreference, useThemePreference } from '../../ui/themePreferen
 import { useAppearanceState, useEditorStores } from '../document/EditorStoresProvider';
 import { KeyboardShortcutsDialog } from '../shortcuts/KeyboardShortcutsDialog';
 import { AppearanceSwitch } from './appearanceFields';
-import { SettingsSection } from './SettingsSection';
+import { PlainSection, SettingsSection } from './SettingsSection';
 
 function ThemeChoice() {
   const { t } = useI18n();
@@ -99,7 +99,7 @@ export function GeneralSettingsSection() {
       <SettingsSection title={t('common.app.language')}>
         <LanguageChoice />
       </SettingsSection>
-      <SettingsSection title={t('settings.sections.zoom')}>
+      <PlainSection>
         <AppearanceSwitch
           field="autoApplyFreshRecordingAutoZooms"
           label={t('settings.effects.autoApplyFreshRecordingZooms')}
@@ -110,14 +110,16 @@ export function GeneralSettingsSection() {
           label={t('settings.effects.connectZooms')}
           description={t('settings.effects.connectZoomsDescription')}
         />
-      </SettingsSection>
+      </PlainSection>
       <SettingsSection title={t('settings.effects.motionPresetsTitle')}>
         <MotionPresets />
       </SettingsSection>
-      <SettingsSection
-        title={t('editor.keyboardShortcuts.title')}
-        actions={<KeyboardShortcutsDialog triggerLabel={t('editor.keyboardShortcuts.customize')} />}
-      />
+      <SettingsSection title={t('editor.keyboardShortcuts.title')}>
+        <KeyboardShortcutsDialog
+          triggerLabel={t('editor.keyboardShortcuts.customize')}
+          triggerClassName="w-full"
+        />
+      </SettingsSection>
     </>
   );
 }

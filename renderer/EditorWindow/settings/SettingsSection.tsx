@@ -1,8 +1,9 @@
 import { type ReactNode, useId } from 'react';
 import { useI18n } from '../../locales/i18n';
+import { Switch } from '../../ui/Switch';
 
 interface SettingsSectionProps {
-  title: ReactNode;
+  title: string;
   /** The value in a word, beside the title. */
   badge?: ReactNode;
   /** At the end of the heading. */
@@ -30,6 +31,13 @@ function Reset({ onReset, titleId }: Pick<SettingsSectionProps, 'onReset'> & { t
   );
 }
 
+const sectionLook = 'flex flex-col gap-2 border-b border-line px-4 py-3.5 last:border-b-0';
+
+/** Settings that need no heading, because each says what it is about. */
+export function PlainSection({ children }: { children: ReactNode }) {
+  return <div className={sectionLook}>{children}</div>;
+}
+
 /** Settings that belong together, under a heading. */
 export function SettingsSection({
   title,
@@ -40,10 +48,7 @@ export function SettingsSection({
 }: SettingsSectionProps) {
   const titleId = useId();
   return (
-    <section
-      aria-labelledby={titleId}
-      className="flex flex-col gap-2 border-b border-line px-4 py-3.5 last:border-b-0"
-    >
+    <section aria-labelledby={titleId} className={sectionLook}>
       <header className="flex min-h-6 items-center gap-2">
         <h2 id={titleId} className="text-base font-semibold">
           {title}
@@ -59,6 +64,27 @@ export function SettingsSection({
       </header>
       {children}
     </section>
+  );
+}
+
+/** Switches on or off what the section is about, at the end of its heading. */
+export function HeadingSwitch({
+  label,
+  checked,
+  onChange,
+}: {
+  label: string;
+  checked: boolean;
+  onChange(checked: boolean): void;
+}) {
+  const id = useId();
+  return (
+    <span className="flex items-center gap-2">
+      <label htmlFor={id} className="text-sm text-muted">
+        {label}
+      </label>
+      <Switch id={id} checked={checked} onChange={onChange} />
+    </span>
   );
 }
 

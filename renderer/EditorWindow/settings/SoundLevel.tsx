@@ -3,28 +3,30 @@ import { SliderField } from '../../ui/SliderField';
 import { SwitchField } from '../../ui/Switch';
 import { share } from './sliderUnits';
 
-interface SoundLevelProps {
-  level: { volume: number; normalize?: boolean } | undefined;
-  onVolumeChange(volume: number): void;
-  onNormalizeChange(normalize: boolean): void;
-}
+// How loud one sound is.
 
-/** How loud one sound is. */
-export function SoundLevel({ level, onVolumeChange, onNormalizeChange }: SoundLevelProps) {
+export function VolumeSlider({
+  volume = 1,
+  onChange,
+}: {
+  volume: number | undefined;
+  onChange(volume: number): void;
+}) {
   const { t } = useI18n();
   return (
-    <>
-      <SliderField
-        {...share}
-        label={t('settings.audio.volume')}
-        value={level?.volume ?? 1}
-        onChange={onVolumeChange}
-      />
-      <SwitchField
-        label={t('settings.audio.normalize')}
-        checked={level?.normalize ?? false}
-        onChange={onNormalizeChange}
-      />
-    </>
+    <SliderField {...share} label={t('settings.audio.volume')} value={volume} onChange={onChange} />
+  );
+}
+
+export function NormalizeSwitch({
+  normalize = false,
+  onChange,
+}: {
+  normalize: boolean | undefined;
+  onChange(normalize: boolean): void;
+}) {
+  const { t } = useI18n();
+  return (
+    <SwitchField label={t('settings.audio.normalize')} checked={normalize} onChange={onChange} />
   );
 }

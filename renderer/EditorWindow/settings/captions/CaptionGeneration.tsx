@@ -187,6 +187,9 @@ export function CaptionGeneration() {
   const languageLabel = t('settings.captions.language');
   return (
     <>
+      <Button onClick={autoCaption.handlePickWhisperModel}>
+        {t('settings.captions.selectModel')}
+      </Button>
       <LabelledRow label={languageLabel}>
         <Select
           label={languageLabel}
@@ -197,10 +200,10 @@ export function CaptionGeneration() {
         />
       </LabelledRow>
       <div className="flex flex-wrap gap-2 *:grow">
-        <Button onClick={autoCaption.handlePickWhisperModel}>
-          {t('settings.captions.selectModel')}
-        </Button>
         <ModelButton />
+        <Button disabled={!hasCaptions} onClick={captionCommands.handleClearAutoCaptions}>
+          {t('settings.captions.clearFull')}
+        </Button>
       </div>
       <GenerateButton />
       <CaptionProgress />
@@ -214,13 +217,6 @@ export function CaptionGeneration() {
         }}
       >
         {t('settings.captions.add')}
-      </Button>
-      <Button
-        variant="ghost"
-        disabled={!hasCaptions}
-        onClick={captionCommands.handleClearAutoCaptions}
-      >
-        {t('settings.captions.clearFull')}
       </Button>
     </>
   );

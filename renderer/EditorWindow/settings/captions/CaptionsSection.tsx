@@ -4,10 +4,10 @@ import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../project/captionDefaults'
 import { CAPTION_ANIMATION_STYLES, type CaptionAnimationStyle } from '../../../project/types';
 import { ColorField } from '../../../ui/ColorPicker';
 import { Select } from '../../../ui/Select';
-import { Switch, SwitchField } from '../../../ui/Switch';
+import { SwitchField } from '../../../ui/Switch';
 import { LabelledRow } from '../LabelledRow';
 import { SettingSliders } from '../SettingSliders';
-import { SettingsSection } from '../SettingsSection';
+import { HeadingSwitch, PlainSection, SettingsBlock, SettingsSection } from '../SettingsSection';
 import { percent, pixels, share } from '../sliderUnits';
 import { CaptionGeneration } from './CaptionGeneration';
 import { useCaptionSettings } from './useCaptionSettings';
@@ -40,7 +40,7 @@ function Style() {
   const animation = t('settings.captions.animation');
   const colorLabel = t('settings.captions.textColor');
   return (
-    <SettingsSection title={t('settings.captions.fontSettings')}>
+    <PlainSection>
       <LabelledRow label={animation}>
         <Select<CaptionAnimationStyle>
           label={animation}
@@ -53,6 +53,11 @@ function Style() {
           className="w-full"
         />
       </LabelledRow>
+      <SwitchField
+        label={t('settings.captions.timelineQuickAdd')}
+        checked={settings.timelineQuickAdd}
+        onChange={(value) => change({ timelineQuickAdd: value })}
+      />
       <LabelledRow label={colorLabel}>
         <ColorField
           label={colorLabel}
@@ -61,17 +66,14 @@ function Style() {
           className="w-full"
         />
       </LabelledRow>
-      <SettingSliders
-        settings={fontSettings}
-        values={settings}
-        onChange={(field, value) => change({ [field]: value })}
-      />
-      <SwitchField
-        label={t('settings.captions.timelineQuickAdd')}
-        checked={settings.timelineQuickAdd}
-        onChange={(value) => change({ timelineQuickAdd: value })}
-      />
-    </SettingsSection>
+      <SettingsBlock title={t('settings.captions.fontSettings')}>
+        <SettingSliders
+          settings={fontSettings}
+          values={settings}
+          onChange={(field, value) => change({ [field]: value })}
+        />
+      </SettingsBlock>
+    </PlainSection>
   );
 }
 
@@ -85,7 +87,7 @@ export function CaptionsSection() {
         title={t('settings.sections.captions')}
         onReset={() => change(DEFAULT_AUTO_CAPTION_SETTINGS)}
         actions={
-          <Switch
+          <HeadingSwitch
             label={t('settings.captions.enabled')}
             checked={enabled}
             onChange={(value) => change({ enabled: value })}

@@ -31,7 +31,7 @@ const blurSettings = [
     name: 'settings.effects.backgroundBlur',
     max: 8,
     step: 0.25,
-    formatValue: (value: number) => `${sayNumber(value, 1, 0)}px`,
+    formatValue: (value: number) => `${sayNumber(value, 1)}px`,
   },
 ] as const;
 
@@ -106,7 +106,6 @@ function ImageTab({ wallpapers }: { wallpapers: Wallpapers }) {
   const [, choose] = useWallpaper();
   return (
     <>
-      <WallpaperChoice wallpapers={wallpapers} kind="image" />
       <ImageUploadButton
         label={t('settings.background.uploadCustom')}
         extensions={['jpg', 'jpeg']}
@@ -122,6 +121,7 @@ function ImageTab({ wallpapers }: { wallpapers: Wallpapers }) {
           choose(reply.path);
         }}
       />
+      <WallpaperChoice wallpapers={wallpapers} kind="image" />
     </>
   );
 }
@@ -153,10 +153,10 @@ function VideoTab({ wallpapers }: { wallpapers: Wallpapers }) {
   };
   return (
     <>
-      <WallpaperChoice wallpapers={wallpapers} kind="video" />
       <Button icon={<PlusIcon size={16} />} onClick={handleBackgroundVideoImport}>
         {t('settings.background.uploadCustomVideo')}
       </Button>
+      <WallpaperChoice wallpapers={wallpapers} kind="video" />
     </>
   );
 }
@@ -241,6 +241,7 @@ export function BackgroundSection() {
   };
   return (
     <SettingsSection title={t('settings.background.title')} onReset={reset}>
+      <AppearanceSliders settings={blurSettings} />
       <SegmentedControl<WallpaperKind>
         label={t('settings.background.title')}
         value={tab}
@@ -258,7 +259,6 @@ export function BackgroundSection() {
         {tab === 'color' && <ColorTab />}
         {tab === 'gradient' && <GradientTab />}
       </div>
-      <AppearanceSliders settings={blurSettings} />
     </SettingsSection>
   );
 }

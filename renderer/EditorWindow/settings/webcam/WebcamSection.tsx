@@ -17,11 +17,11 @@ import {
 } from '../../../project/webcamOverlay';
 import type { Size } from '../../../scene/frame/frameLayout';
 import { Button } from '../../../ui/Button';
-import { Choice, ChoiceGroup } from '../../../ui/ChoiceGroup';
 import { SliderField } from '../../../ui/SliderField';
 import { SwitchField } from '../../../ui/Switch';
 import { useAppearanceState, useEditorStores } from '../../document/EditorStoresProvider';
 import { useProjectController } from '../../editor/EditorProvider';
+import { ChoiceButtons } from '../ChoiceButtons';
 import { type NumberSetting, SettingSliders } from '../SettingSliders';
 import { SettingsBlock, SettingsSection } from '../SettingsSection';
 import { percent, pixels, share } from '../sliderUnits';
@@ -37,17 +37,17 @@ function useWebcam() {
   return [webcam, change] as const;
 }
 
-const shapeSettings = [
+const sizeSettings = [
   { field: 'width', name: 'settings.effects.webcamWidth', ...percent, min: MIN_WEBCAM_PERCENT },
   { field: 'height', name: 'settings.effects.webcamHeight', ...percent, min: MIN_WEBCAM_PERCENT },
-  { field: 'roundness', name: 'settings.effects.webcamRoundness', ...percent },
-  { field: 'shadow', name: 'settings.effects.webcamShadow', ...share },
 ] as const;
 const marginSettings = [
   { field: 'margin', name: 'settings.effects.webcamMargin', ...pixels, max: 96 },
+  { field: 'roundness', name: 'settings.effects.webcamRoundness', ...percent },
+  { field: 'shadow', name: 'settings.effects.webcamShadow', ...share },
 ] as const;
 
-type NumberField = (typeof shapeSettings | typeof marginSettings)[number]['field'];
+type NumberField = (typeof sizeSettings | typeof marginSettings)[number]['field'];
 
 function WebcamSliders({ settings }: { settings: readonly NumberSetting<NumberField>[] }) {
   const [webcam, change] = useWebcam();
@@ -88,35 +88,17 @@ function Crop() {
   );
 }
 
-/** A small frame with the places that the bubble can take. */
-function PlaceChoice({
-  value,
-  onChange,
-}: {
-  value: WebcamPositionPreset;
-  onChange(preset: WebcamPositionPreset): void;
-}) {
-  const { t } = useI18n();
-  return (
-    <ChoiceGroup
-      label={t('settings.effects.webcamPosition')}
-      value={value}
-      onChange={onChange}
-      className="mx-auto grid aspect-video w-44 grid-cols-3 grid-rows-3 gap-1 rounded-control bg-control p-1"
-    >
-      {WEBCAM_PLACES.map((preset) => (
-        <Choice
-          key={preset}
-          value={preset}
-          name={t(`settings.effects.webcamPlaces.${preset}`)}
-          className="group grid place-items-center rounded-tag transition-colors hover:bg-control-hover"
-        >
-          <span className="size-1.5 rounded-full bg-faint transition-[width,height,background-color] duration-200 group-data-[state=on]:size-4 group-data-[state=on]:bg-accent" />
-        </Choice>
-      ))}
-    </ChoiceGroup>
-  );
-}
+const placeArrows: Record<(typeof WEBCAM_PLACES)[number], string> = {
+  'top-left': '↖',
+  'top-center': '↑',
+  'top-right': '↗',
+  'center-left': '←',
+  center: '•',
+  'center-right': '→',
+  'bottom-left': '↙',
+  'bottom-center': '↓',
+  'bottom-right': '↘',
+};
 
 function Position() {
   const { t } = useI18n();
@@ -142,7 +124,17 @@ function Position() {
   );
   return (
     <SettingsBlock title={t('settings.effects.webcamPosition')}>
-      <PlaceChoice value={webcam.positionPreset} onChange={choose} />
+      <ChoiceButtons
+        label={t('settings.effects.webcamPosition')}
+        value={webcam.positionPreset}
+        onChange={choose}
+        options={WEBCAM_PLACES.map((value) => ({
+          value,
+          label: <span className="text-lg">{placeArrows[value]}</span>,
+          name: t(`settings.effects.webcamPlaces.${value}`),
+        }))}
+        className="grid-cols-3"
+      />
       <SwitchField
         label={t('settings.effects.webcamCustomPosition')}
         checked={isCustom}
@@ -150,7 +142,6 @@ function Position() {
       />
       {isCustom && axis('positionX', t('settings.effects.webcamHorizontal'))}
       {isCustom && axis('positionY', t('settings.effects.webcamVertical'))}
-      <WebcamSliders settings={marginSettings} />
     </SettingsBlock>
   );
 }
@@ -188,18 +179,15 @@ export function WebcamSection() {
   const { t } = useI18n();
   const stored = useStoredPreferences();
   const [webcam, change] = useWebcam();
-  const { enabled, sourcePath } = webcam;
   return (
     <>
-      {/* Without footage the other settings show nothing, so the way to add some comes first. */}
-      {!sourcePath && <Footage />}
       <SettingsSection
         title={t('settings.sections.webcam')}
         onReset={() => change({ ...stored.webcam, ...pickWebcamFootage(webcam) })}
       >
         <SwitchField
           label={t('settings.effects.show')}
-          checked={enabled}
+          checked={webcam.enabled}
           onChange={(isShown) => change({ enabled: isShown })}
         />
         <SwitchField
@@ -212,11 +200,12 @@ export function WebcamSection() {
           checked={webcam.mirror}
           onChange={(mirror) => change({ mirror })}
         />
-        <WebcamSliders settings={shapeSettings} />
+        <WebcamSliders settings={sizeSettings} />
         <Crop />
         <Position />
+        <WebcamSliders settings={marginSettings} />
       </SettingsSection>
-      {sourcePath && <Footage />}
+      <Footage />
     </>
   );
 }
