@@ -2,7 +2,7 @@ import type { Size, SolidPart } from '../../shell';
 
 const blue = '37 99 235';
 const light = '117 166 255';
-const ringWidth = 4;
+const ringWidth = 3;
 
 interface HighlightLook {
   /** The window ends where the screen does, so its border has no round corners. */
@@ -33,7 +33,7 @@ export function highlightPage({ isFlush, isBlended }: HighlightLook): string {
       rgb(${light} / 50%) 85%, rgb(${blue} / 30%) 92%, transparent) border-box;
   }
   .edge {
-    inset: 0; border-width: ${isBlended ? 3 : ringWidth}px; border-radius: ${isFlush ? 0 : 10}px;
+    inset: 0; border-width: ${ringWidth}px; border-radius: ${isFlush ? 0 : 10}px;
     background: conic-gradient(from var(--turn), transparent 60%, rgb(${blue} / 15%) 70%,
       rgb(${blue} / 90%) 80%, rgb(${light}) 85%, rgb(${blue} / 90%) 90%, rgb(${blue} / 15%) 95%,
       transparent) border-box;

@@ -21,7 +21,7 @@ import {
 
 /** On the page's own white paper, whatever the theme. */
 const field =
-  'w-full rounded-control border border-[#d4d6dd] bg-white px-3 py-2 text-[#1c1d22] outline-none focus:border-[#5b4fd6] focus:ring-1 focus:ring-[#5b4fd6] [field-sizing:content]';
+  'w-full rounded-control border border-[#d4d6dd] bg-white px-3 py-2 text-[#1c1d22] outline-none focus:border-accent focus:ring-1 focus:ring-accent [field-sizing:content]';
 
 interface FieldProps {
   label: string;

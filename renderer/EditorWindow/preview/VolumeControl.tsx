@@ -21,7 +21,7 @@ export function VolumeControl() {
       <div className="relative h-7 w-24 overflow-hidden rounded-full bg-control has-focus-visible:outline-2 has-focus-visible:outline-focus">
         <div
           className="absolute inset-y-0 left-0 bg-ink/20"
-          style={{ width: `${volume * 100}%`, visibility: isMuted ? 'hidden' : undefined }}
+          style={{ width: isMuted ? 0 : `max(${volume * 100}% - 6px, 1.2rem)` }}
         />
         {/* This mark makes the control look like a slider, also at full volume. */}
         <span

@@ -17,6 +17,9 @@ export const kinds: Record<TimelineItem['variant'], string> = {
   annotation: '[--kind:var(--track-annotation)]',
 };
 
+export const BODY_LOOK =
+  'absolute inset-y-[7.5%] rounded-control border bg-[color-mix(in_oklab,var(--kind)_var(--fill),var(--ground,var(--canvas)))] bg-linear-to-b to-(--kind)/20 dark:bg-none';
+
 const looks: Record<LiveBlock['look'], string> = {
   held: 'z-30 will-change-transform',
   refused: 'z-30 will-change-transform opacity-45',
@@ -45,19 +48,24 @@ function Label({
   label: { icon, text, badge, detailIcon, detail },
   room,
   isSelected,
-  isOverSound,
+  variant,
 }: {
   label: BlockLabel;
   room: Room;
   isSelected: boolean;
-  isOverSound: boolean;
+  variant: TimelineItem['variant'];
 }) {
   if (room === 'nothing') return null;
+  const [selected, hovered] =
+    variant === 'zoom'
+      ? ['opacity-70', 'group-hover:opacity-50']
+      : ['opacity-60', 'group-hover:opacity-40'];
   return (
     <span
       className={classNames(
         'relative flex min-w-0 flex-col items-center px-1.5',
-        isOverSound && 'rounded-tag bg-[color-mix(in_oklab,var(--kind)_22%,var(--canvas))]/75',
+        variant === 'audio' &&
+          'rounded-tag bg-[color-mix(in_oklab,var(--kind)_22%,var(--canvas))]/75',
       )}
     >
       <span className="flex max-w-full items-center gap-1 [&>svg]:shrink-0 text-xs leading-4 font-semibold whitespace-nowrap">
@@ -75,7 +83,7 @@ function Label({
             'hidden items-center gap-1 overflow-hidden text-xs leading-3 whitespace-nowrap tabular-nums transition-[height,opacity] [@container(min-height:36px)]:flex',
             // A held block has its new times beside the pointer.
             'in-data-held:invisible',
-            isSelected ? 'h-3 opacity-75' : 'h-0 opacity-0 group-hover:h-3 group-hover:opacity-55',
+            isSelected ? `h-3 ${selected}` : `h-0 opacity-0 group-hover:h-3 ${hovered}`,
           )}
         >
           {detailIcon}
@@ -112,15 +120,16 @@ const BlockBody = memo(function BlockBody({
     <div
       data-held={isHeld || undefined}
       className={classNames(
-        'absolute inset-x-px inset-y-[7.5%] flex items-center justify-center rounded-control border text-[color-mix(in_oklab,var(--kind)_40%,var(--ink))] transition-colors group-hover:text-ink',
+        BODY_LOOK,
+        'inset-x-px flex items-center justify-center transition-colors',
         isSelected
-          ? 'border-(--kind) bg-[color-mix(in_oklab,var(--kind)_48%,var(--ground))] shadow-[inset_0_0_0_0.5px_var(--kind)]'
-          : 'border-[color-mix(in_oklab,var(--kind)_42%,var(--canvas))] bg-[color-mix(in_oklab,var(--kind)_28%,var(--ground))] group-hover:border-[color-mix(in_oklab,var(--kind)_55%,var(--canvas))] group-hover:bg-[color-mix(in_oklab,var(--kind)_35%,var(--ground))]',
+          ? 'border-(--kind) text-black shadow-[inset_0_0_0_0.5px_var(--kind)] [--fill:var(--fill-selected)] dark:text-white'
+          : 'border-(--kind)/60 text-[color-mix(in_oklab,var(--kind)_40%,var(--ink))] group-hover:border-(--kind)/75 group-hover:text-ink group-hover:[--fill:var(--fill-hover)]',
       )}
       style={{ paddingLeft: hiddenLeft, paddingRight: hiddenRight }}
     >
       {children}
-      <Label label={label} room={room} isSelected={isSelected} isOverSound={variant === 'audio'} />
+      <Label label={label} room={room} isSelected={isSelected} variant={variant} />
       {isMuted && (
         <span className="absolute inset-0 bg-[color-mix(in_oklab,var(--record)_40%,transparent)]" />
       )}

@@ -16,7 +16,7 @@ function Crowd({ first, last }: { first: TimelineItem; last: TimelineItem }) {
   return (
     <div
       data-crowd
-      className="pointer-events-none absolute inset-y-[7.5%] rounded-control border border-(--kind)/40 bg-(--kind)/25"
+      className="pointer-events-none absolute inset-y-[7.5%] rounded-control border border-(--kind)/60 bg-(--kind)/40"
       style={{ left: place.left, width: place.width }}
     />
   );

@@ -35,8 +35,10 @@ function KeyframeMarker({ keyframe: { id, time } }: { keyframe: TimelineKeyframe
       title={say('timeline.keyframe.hint', { time: formatClock(time, 2) })}
       onPointerDown={press}
       className={classNames(
-        'pointer-events-auto absolute top-0 left-0 -ml-2 grid size-4 cursor-grab touch-none place-items-center active:cursor-grabbing',
-        isDragged ? 'z-10' : 'transition-[translate] duration-100',
+        'pointer-events-auto absolute top-0 left-0 -ml-2 grid size-4 touch-none place-items-center',
+        isDragged
+          ? 'z-10 cursor-ew-resize'
+          : 'cursor-grab transition-[translate] duration-100 active:cursor-grabbing',
       )}
       style={{ translate: `${toPixels(view, time)}px` }}
     >

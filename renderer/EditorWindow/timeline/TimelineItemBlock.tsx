@@ -34,15 +34,15 @@ const ResizeHandle = memo(function ResizeHandle({
       onPointerDown={(event) => onPress(edge, event)}
       className={classNames(
         'group/handle absolute inset-y-0 flex cursor-col-resize touch-none items-center',
-        isBeside && 'justify-center',
-        !isBeside && (isStart ? 'pl-[min(5px,30%)]' : 'justify-end pr-[min(5px,30%)]'),
+        isBeside ? 'justify-center' : !isStart && 'justify-end',
       )}
       style={{ width: widthPx, [isStart ? 'left' : 'right']: isBeside ? -widthPx : 0 }}
     >
       <span
         className={classNames(
-          'h-[55%] w-1 max-w-full rounded-[2px] transition-colors group-hover/handle:bg-ink',
-          isBeside ? 'bg-ink/50' : 'bg-ink/0 group-hover:bg-ink/50',
+          'h-[60%] w-1 rounded-[2px] transition-colors group-hover/handle:bg-(--cap-hover)',
+          isBeside ? 'bg-(--cap)' : 'group-hover:bg-(--cap)',
+          !isBeside && (isStart ? 'ml-[50%]' : 'mr-[50%]'),
         )}
       />
     </span>

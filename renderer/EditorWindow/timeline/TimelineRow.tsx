@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import type { RegionKindName } from '../../project/regionKinds';
 import { classNames } from '../../ui/classNames';
-import { kinds } from './BlockFrame';
+import { BODY_LOOK, kinds } from './BlockFrame';
 import { CLICK_PX } from './gestures/dragBlock';
 import { followPointer } from './gestures/followPointer';
 import type { PlacementRoom } from './placement/dragBlock';
@@ -100,18 +100,22 @@ function GhostBlock({
   const span = px === null || isEditing ? null : findSpan(toMs(view, px));
   const place = span && placeSpan(view, span);
   if (!place) return null;
+  const endCap = kind === 'zoom' && <span className="h-[70%] w-1 rounded-[2px] bg-(--cap)" />;
   return (
     <div
       data-ghost
       className={classNames(
-        'pointer-events-none absolute inset-y-[7.5%] grid place-items-center rounded-control border border-(--kind)/70 border-dashed bg-(--kind)/25',
+        BODY_LOOK,
+        'pointer-events-none flex items-center justify-between border-(--kind)/60 px-1.5 opacity-80',
         kinds[kind],
       )}
       style={{ left: place.left, width: Math.max(LEAST_GHOST_PX, place.width) }}
     >
-      <span className="grid size-4 place-items-center rounded-full border border-ink/45 bg-ink/15">
+      {endCap}
+      <span className="mx-auto grid size-4 shrink-0 place-items-center rounded-full border border-white/45 bg-white/15">
         <PlusIcon size={10} weight="bold" />
       </span>
+      {endCap}
     </div>
   );
 }

@@ -28,7 +28,7 @@ function TimelineGridLines() {
   return computeGridTimes(view).map((timeMs) => (
     <span
       key={timeMs}
-      className="pointer-events-none absolute inset-y-[7.5%] w-px bg-linear-to-b from-transparent via-ink/25 to-transparent"
+      className="pointer-events-none absolute inset-y-[7.5%] w-px bg-[linear-gradient(transparent,var(--grid)_35%,var(--grid)_65%,transparent)] [--grid:color-mix(in_oklab,var(--ink)_32%,transparent)]"
       style={{ left: toPixels(view, timeMs) }}
     />
   ));

@@ -243,7 +243,7 @@ test('Tab goes through the annotations under the playhead, from the lowest to th
     press('Tab', { shiftKey });
     return stores.timeline.getState().selectedAnnotationId;
   };
-  expect([select(), select(), select(), select(true)]).toEqual(['b', 'c', 'note', 'c']);
+  expect([select(true), select(), select(), select(true)]).toEqual(['b', 'c', 'note', 'c']);
   select();
   expect(press('Tab').defaultPrevented).toBe(false);
   stores.ui.setState({ currentTime: 1.1 });

@@ -173,8 +173,7 @@ export function createTimelineSelection({
         .filter(({ startMs, endMs }) => startMs <= playheadMs && playheadMs <= endMs)
         .sort((a, b) => a.zIndex - b.zIndex);
       const current = candidates.findIndex(({ id }) => id === selectedAnnotationId);
-      const first = backward ? candidates.length - 1 : 0;
-      const annotation = candidates[current < 0 ? first : current + (backward ? -1 : 1)];
+      const annotation = candidates[current < 0 ? 0 : current + (backward ? -1 : 1)];
       if (annotation) blocks.annotation.select(annotation.id);
       return annotation !== undefined;
     },

@@ -24,7 +24,7 @@ const style = `
     box-shadow: 0 16px 40px -8px #0008;
   }
   .items button { display: flex; justify-content: space-between; gap: 40px; width: 100%; }
-  .items button:focus { background: #5b6cff; color: #fff; }
+  .items button:focus { background: #2563eb; color: #fff; }
   kbd { font: inherit; opacity: 0.6; }
   hr { border: 0; border-top: 1px solid light-dark(#0002, #fff2); margin: 5px 8px; }
 `;

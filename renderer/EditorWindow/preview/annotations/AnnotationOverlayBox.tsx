@@ -148,7 +148,7 @@ export function AnnotationOverlayBox({
             <div
               {...gripProps('middle', t('settings.effects.webcamPosition'), position.x, position.y)}
               // This frame can be grabbed also where other annotations lie over the selected one.
-              className="pointer-events-auto absolute inset-0 cursor-move touch-none rounded-[3px] border-2 border-accent bg-accent/5 shadow-[0_0_0_1px_rgb(0_0_0/0.25)]"
+              className="pointer-events-auto absolute inset-0 cursor-move touch-none rounded-[3px] border-2 border-accent bg-accent/5 ring-1 ring-accent/50"
             />
             {Object.entries(CORNERS).map(([corner, cornerPlace]) => (
               <div
