@@ -1,7 +1,8 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import type { AudioFallbackPaths } from '../../bridge/records/recording';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { parseJsonText } from '../ground/localPaths';
+import { readPlainFile } from '../ground/plainFile';
 import { audioSidecarSuffixes, withoutExtension } from '../ground/recordingFiles';
 import { hasAudioStream } from './probeRecording';
 
@@ -54,7 +55,7 @@ export function listAudioSidecarSources(
 /** By how many milliseconds a separate sound starts after its video; null when nothing says so. */
 export async function readAudioSidecarStartDelay(audioPath: string): Promise<number | null> {
   try {
-    const stored = parseJsonText(await readFile(`${audioPath}.json`, 'utf8'));
+    const stored = parseJsonText(await readPlainFile(`${audioPath}.json`));
     const delay = isJsonObject(stored) ? stored.startDelayMs : null;
     return typeof delay === 'number' && Number.isFinite(delay) && delay >= 0
       ? Math.round(delay)

@@ -1,7 +1,8 @@
-import { writeFile } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { IpcResult } from '../../bridge/records/ipcResult';
 import { deleteFile } from '../ground/deleteFile';
+import { writeInPlace } from '../ground/replaceFile';
 import type { RecordingsFolder } from '../settings/recordingsFolder';
 
 /** Found out by writing: permissions alone don't tell of a full or write-protected disk. */
@@ -10,9 +11,9 @@ export async function checkRecordingsFolder(
 ): Promise<IpcResult<{ path: string }>> {
   try {
     const path = await folders.resolveRecordingsDirectory();
-    const trial = join(path, `.quillary-trial-${process.pid}`);
+    const trial = join(path, `.quillary-trial-${randomUUID()}`);
     try {
-      await writeFile(trial, 'Recordings can be saved here.');
+      await writeInPlace(trial, 'Recordings can be saved here.');
     } finally {
       await deleteFile(trial).catch(() => {});
     }

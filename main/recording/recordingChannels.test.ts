@@ -8,9 +8,10 @@ import {
   rename,
   rm,
   stat,
+  symlink,
   writeFile,
 } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { ALL_FORMATS, BufferSource, EncodedPacketSink, Input } from 'mediabunny';
@@ -527,6 +528,51 @@ test('a start spoils nothing: neither a complete recording, nor a running or a b
   await running.send('recording-5.webm', recorded.subarray(1000), 700);
   const reply = await running.page.request('end-recorded-video', 'recording-5.webm', end);
   expect(await readVideo(reply.path!)).toEqual(keyframes);
+});
+
+test('what others have put into the folder stops no start, and leads to none of the user’s own files', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const { shell, page, folder, names } = open();
+  await mkdir(folder, { recursive: true });
+  const place = (name: string) => join(folder, name);
+  const own = join(shell.app.getFolder('downloads'), 'own.webm');
+  await mkdir(dirname(own), { recursive: true });
+  const [unfinished, finished] = [completeInSteps()[0]!, completeInSteps().at(-1)!];
+  await writeFile(own, Buffer.concat([unfinished, Buffer.from('notes')]));
+  await symlink(own, place('recording-1.webm.part'));
+  const pipes = ['2.webm.part', '3.webm.cursor.part', '4.webm', '5.webm.cursor.json'];
+  for (const name of pipes) execFileSync('mkfifo', [place(`recording-${name}`)]);
+  await mkdir(place('recording-6-webcam.webm'));
+  for (const name of ['4.webm', '5.webm', '6-webcam.webm'])
+    await writeFile(place(`recording-${name}.cursor.part`), '[{"timeMs":3}]');
+  for (const name of ['3.webm', '5.webm']) await writeFile(place(`recording-${name}`), finished);
+  await writeFile(place('recording-7.webm.part'), unfinished);
+  shell.app.becomeReady();
+  const offered = [7, 5, 3].map((number) => place(`recording-${number}.webm`));
+  expect(await page.request('get-rescued-recordings')).toEqual(offered);
+  for (const path of offered)
+    expect(await page.request('get-cursor-telemetry', path)).toMatchObject({ success: true });
+  expect((await readFile(own)).subarray(unfinished.length).toString()).toBe('notes');
+  expect(await names()).toContain('recording-1.webm.part');
+});
+
+test('a recording goes into files of its own, whatever others have put at their names', async () => {
+  const { shell, page, folder, names } = open();
+  const own = join(shell.app.getFolder('downloads'), 'own.txt');
+  await Promise.all([dirname(own), folder].map((path) => mkdir(path, { recursive: true })));
+  await writeFile(own, 'three years of work');
+  const name = 'recording-5.webm';
+  for (const end of ['', '.part', '.cursor.part', '.cursor.json'])
+    await symlink(own, join(folder, name + end));
+  await page.request('set-recording-state', true);
+  await page.request('append-recorded-video', recorded, name);
+  await page.request('set-recording-state', false);
+  expect(await page.request('end-recorded-video', name, end)).toMatchObject({ success: true });
+  expect((await readPointer(page, join(folder, name))).length).toBeGreaterThan(0);
+  expect(await names()).toEqual([name, `${name}.cursor.json`]);
+  await symlink(own, join(folder, 'recording-6.webm'));
+  await page.request('store-recorded-video', recorded, 'recording-6.webm');
+  expect(await readFile(own, 'utf8')).toBe('three years of work');
 });
 
 test('a page can only write recordings, and hears why one is refused', async () => {

@@ -1,8 +1,10 @@
-import { readFile, stat, writeFile } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { isJsonObject } from '../ground/jsonFileStore';
 import { parseJsonText } from '../ground/localPaths';
+import { readPlainFile } from '../ground/plainFile';
 import { withoutExtension } from '../ground/recordingFiles';
+import { writeInPlace } from '../ground/replaceFile';
 import { runProgram } from '../ground/runProgram';
 import { readAudioSidecarStartDelay } from './audioSidecars';
 import {
@@ -47,7 +49,7 @@ function recordingDiagnosticsPath(videoPath: string): string {
 
 async function readEvents(path: string): Promise<{ createdAt: unknown; events: unknown[] } | null> {
   try {
-    const stored = parseJsonText(await readFile(path, 'utf8'));
+    const stored = parseJsonText(await readPlainFile(path));
     return isJsonObject(stored) && stored.version === 1 && Array.isArray(stored.events)
       ? { createdAt: stored.createdAt, events: stored.events }
       : null;
@@ -109,6 +111,6 @@ export async function appendRecordingDiagnosticsEvent(
     events: [...(stored?.events ?? []), event],
     latest: event,
   };
-  await writeFile(diagnosticsPath, JSON.stringify(content, null, 2), 'utf8');
+  await writeInPlace(diagnosticsPath, JSON.stringify(content, null, 2));
   return diagnosticsPath;
 }

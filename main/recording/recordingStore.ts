@@ -1,4 +1,4 @@
-import { appendFile, writeFile } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   RecordingEnd,
@@ -7,12 +7,14 @@ import type {
 } from '../../bridge/records/recording';
 import type { ShellWindow } from '../../shell';
 import type { MainContext } from '../context';
+import { hasErrorCode } from '../ground/hasErrorCode';
 import {
   cursorJournalSuffix,
   deleteRecordingFiles,
   isWebcamFile,
   readRecordingNumber,
 } from '../ground/recordingFiles';
+import { writeInPlace } from '../ground/replaceFile';
 import { keepWindowTitle } from '../projects/windowTitle';
 import type { CursorTelemetry } from './cursor/cursorTelemetry';
 import type { RecordingFinalizer } from './finalizeRecording';
@@ -45,6 +47,15 @@ export interface RecordingStore {
   readonly rescued: RescuedRecordings;
 }
 
+/** The next start looks for the journal, also where no pointer is followed. */
+async function markAsNew(path: string) {
+  try {
+    await (await open(path + cursorJournalSuffix, 'wx')).close();
+  } catch (error) {
+    if (!hasErrorCode(error, 'EEXIST')) throw error;
+  }
+}
+
 function requireBytes(data: unknown) {
   if (!(data instanceof Uint8Array)) throw new TypeError('A recording consists of bytes');
 }
@@ -64,11 +75,9 @@ export function createRecordingStore(
     if (isWebcamFile(path)) return;
     telemetry.keepBeside(path);
     webcamTimes.takeStarted(path);
-    preparing = Promise.all([
-      // The next start looks for it, also where no pointer is followed.
-      appendFile(path + cursorJournalSuffix, ''),
-      keepWindowTitle({ shell, activeMedia }, path),
-    ]).catch((error) => console.warn('Something is missing beside the recording:', error));
+    preparing = Promise.all([markAsNew(path), keepWindowTitle({ shell, activeMedia }, path)]).catch(
+      (error) => console.warn('Something is missing beside the recording:', error),
+    );
   }
   async function takeDiscarded(path: string) {
     await telemetry.removeJournal(path);
@@ -111,7 +120,7 @@ export function createRecordingStore(
     async storeRecording(_, data, fileName) {
       const path = await choosePath(fileName);
       requireBytes(data);
-      await writeFile(path, data);
+      await writeInPlace(path, data);
       return finalizer.finalizeStoredRecording(path);
     },
     async appendRecording(sender, data, fileName, webcam) {

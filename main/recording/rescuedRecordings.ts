@@ -64,13 +64,14 @@ export function createRescuedRecordings(
     // First of all: recordings that begin while this goes on have journals, too.
     const journals = new Set((await Promise.all(folders.map(findJournals))).flat());
     const finished = (await Promise.all(folders.map(unfinished.rescueLeftovers))).flat();
-    for (const path of new Set([...finished, ...journals])) {
+    const examine = async (path: string) => {
       // The program that recorded it has just finished it.
-      if (journals.has(path) && !(await exists(path + cursorJournalSuffix))) continue;
+      if (journals.has(path) && !(await exists(path + cursorJournalSuffix))) return;
       if (await exists(path)) await add(path);
       // One that is still unfinished may be recorded on another computer right now.
       else if (!(await exists(path + unfinishedSuffix))) await telemetry.removeJournal(path);
-    }
+    };
+    for (const path of new Set([...finished, ...journals])) await examine(path).catch(report);
   }
 
   return {

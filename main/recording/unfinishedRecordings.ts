@@ -6,6 +6,7 @@ import { deleteFile } from '../ground/deleteFile';
 import { exists } from '../ground/localPaths';
 import { makeFolder } from '../ground/makeFolder';
 import { onPageGone } from '../ground/pageBelongings';
+import { openPlainFile } from '../ground/plainFile';
 import {
   deleteRecordingFiles,
   isOwnRecording,
@@ -14,6 +15,7 @@ import {
   withoutExtension,
 } from '../ground/recordingFiles';
 import { writeAll } from '../ground/writeAll';
+import { createGrowingFile, reopenGrowingFile } from './growingFile';
 import { createWebmIndex, type WebmEnding, type WebmIndex } from './webmIndex';
 
 const readLength = 2 ** 20;
@@ -108,7 +110,7 @@ async function close({ file, signsOfLife }: Unfinished) {
 
 async function measure(path: string) {
   // A network disk only tells the present state of a file that is opened anew.
-  const file = await open(path);
+  const file = await openPlainFile(path);
   try {
     return await file.stat();
   } finally {
@@ -177,7 +179,7 @@ export function createUnfinishedRecordings({
     if (known === null) throw new Error('The recording has ended');
     const startedAt = performance.now();
     const place = path + unfinishedSuffix;
-    const file = await open(place, 'w+');
+    const file = await createGrowingFile(place);
     const endWithPage = () => {
       inOrder(path, async () => {
         if (isThrownAway(recordings.get(path)?.place)) await discard(path);
@@ -300,7 +302,7 @@ export function createUnfinishedRecordings({
             continue;
           }
           if (isComplete) continue;
-          const file = await open(place, 'r+');
+          const file = await reopenGrowingFile(place);
           await completeFromDisk(file, path).finally(() => file.close());
           await rename(place, path);
           rescued.push(path);

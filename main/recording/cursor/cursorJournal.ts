@@ -1,8 +1,9 @@
-import { type FileHandle, open, readFile } from 'node:fs/promises';
+import type { FileHandle } from 'node:fs/promises';
 import type { CursorTelemetrySample } from '../../../bridge/records/recording';
 import { deleteFile } from '../../ground/deleteFile';
-import { exists } from '../../ground/localPaths';
+import { isPlainFile, readPlainFile } from '../../ground/plainFile';
 import { cursorJournalSuffix } from '../../ground/recordingFiles';
+import { createGrowingFile } from '../growingFile';
 import {
   findUsableSamples,
   maxCursorSamples,
@@ -12,6 +13,9 @@ import {
 import { thinOutMoves } from './thinOutMoves';
 
 const writePeriodMs = 1000;
+
+/** Unlike what is stored in the end, it holds every sample; a day of them needs as much. */
+const largestBytes = 2 ** 28;
 
 /**
  * Holds a recording's samples on the disk while it is made, so that they outlive the program. It
@@ -28,12 +32,12 @@ export function openCursorJournal(
   videoPath: string,
   recorded: readonly CursorTelemetrySample[],
 ): CursorJournal {
-  const opening: Promise<FileHandle | null> = open(videoPath + cursorJournalSuffix, 'w').catch(
-    (error) => {
-      console.error('The cursor telemetry is kept in memory alone:', error);
-      return null;
-    },
-  );
+  const opening: Promise<FileHandle | null> = createGrowingFile(
+    videoPath + cursorJournalSuffix,
+  ).catch((error) => {
+    console.error('The cursor telemetry is kept in memory alone:', error);
+    return null;
+  });
   let unwritten = [...recorded];
   let writing: Promise<unknown> = opening;
 
@@ -70,13 +74,15 @@ function parseLine(line: string): unknown[] {
 }
 
 async function readCursorJournal(videoPath: string): Promise<CursorTelemetrySample[]> {
-  const text = await readFile(videoPath + cursorJournalSuffix, 'utf8');
+  const text = await readPlainFile(videoPath + cursorJournalSuffix, {
+    largest: largestBytes,
+  });
   return thinOutMoves(findUsableSamples(text.split('\n').flatMap(parseLine)), maxCursorSamples);
 }
 
 /** A recording without telemetry gets what its journal holds. Throws while the disk has no room for it. */
 export async function restoreTelemetry(videoPath: string): Promise<CursorTelemetrySample[]> {
-  if (!(await exists(videoPath + cursorJournalSuffix))) return [];
+  if (!(await isPlainFile(videoPath + cursorJournalSuffix))) return [];
   const stored = await readCursorTelemetry(videoPath).catch(() => []);
   if (stored.length > 0) return stored;
   return writeCursorTelemetry(videoPath, await readCursorJournal(videoPath));

@@ -1,4 +1,3 @@
-import { readFile, writeFile } from 'node:fs/promises';
 import {
   type CursorInteractionType,
   type CursorTelemetrySample,
@@ -6,9 +5,10 @@ import {
   cursorTypes,
 } from '../../../bridge/records/recording';
 import { deleteFile } from '../../ground/deleteFile';
-import { hasErrorCode } from '../../ground/hasErrorCode';
 import { isJsonObject } from '../../ground/jsonFileStore';
 import { cursorTelemetryFilePath, parseJsonText } from '../../ground/localPaths';
+import { isPlainFile, readPlainFile } from '../../ground/plainFile';
+import { writeInPlace } from '../../ground/replaceFile';
 
 /** An hour of them; longer recordings have fewer a second. */
 export const maxCursorSamples = 60 * 60 * 30;
@@ -58,29 +58,19 @@ export function normalizeCursorTelemetry(value: unknown): CursorTelemetrySample[
 
 /** None when the video has no telemetry; throws when it can't be read. */
 export async function readCursorTelemetry(videoPath: string): Promise<CursorTelemetrySample[]> {
-  let text: string;
-  try {
-    text = await readFile(cursorTelemetryFilePath(videoPath), 'utf8');
-  } catch (error) {
-    if (hasErrorCode(error, 'ENOENT')) return [];
-    throw error;
-  }
-  return normalizeCursorTelemetry(parseJsonText(text));
+  const path = cursorTelemetryFilePath(videoPath);
+  if (!(await isPlainFile(path))) return [];
+  return normalizeCursorTelemetry(parseJsonText(await readPlainFile(path)));
 }
 
-export async function writeCursorSamples(
+export const writeCursorSamples = (
   videoPath: string,
   samples: readonly CursorTelemetrySample[],
-): Promise<void> {
-  const path = cursorTelemetryFilePath(videoPath);
-  try {
-    await writeFile(path, JSON.stringify({ version: 2, samples }, null, 2), 'utf8');
-  } catch (error) {
-    // A file that was written only in part can't be read, so it is deleted.
-    await deleteFile(path).catch(() => {});
-    throw error;
-  }
-}
+): Promise<void> =>
+  writeInPlace(
+    cursorTelemetryFilePath(videoPath),
+    JSON.stringify({ version: 2, samples }, null, 2),
+  );
 
 /** Answers what is stored now; without a usable sample the file goes. */
 export async function writeCursorTelemetry(

@@ -237,11 +237,12 @@ test('samples that could not be stored are kept, and stored as soon as they can 
   const { telemetry } = record(screen);
   telemetry.stopTelemetry();
   const folder = mkdtempSync(join(tmpdir(), 'quillary-cursor-'));
-  const video = join(folder, 'full', 'take.webm');
-  await expect(telemetry.flushCursorTelemetry(video)).rejects.toThrow('ENOENT');
+  const video = join(folder, 'take.webm');
+  await mkdir(`${video}.cursor.json`);
+  await expect(telemetry.flushCursorTelemetry(video)).rejects.toThrow('There is a folder');
   expect(await telemetry.rescueUnsavedSamples(join(folder, 'other.webm'))).toEqual([]);
   expect(await telemetry.rescueUnsavedSamples(video)).toHaveLength(1);
-  await mkdir(join(folder, 'full'));
+  await rm(`${video}.cursor.json`, { recursive: true });
   expect(await telemetry.rescueUnsavedSamples(video)).toHaveLength(1);
   expect(JSON.parse(await readFile(`${video}.cursor.json`, 'utf8')).samples).toHaveLength(1);
   await rm(folder, { recursive: true });

@@ -4,11 +4,13 @@ import type { IpcResult } from '../../../bridge/records/ipcResult';
 import type { CaptureSource, StoredRecordingResult } from '../../../bridge/records/recording';
 import type { Rect, Shell, ShellWindow } from '../../../shell';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
+import { deleteFile } from '../../ground/deleteFile';
 import {
   isWindowCaptureSource,
   resolveSourceDisplay,
   windowHandleFromSourceId,
 } from '../captureTarget';
+import { createGrowingFile } from '../growingFile';
 import { getLinuxWindowBounds } from '../windowBounds';
 import { failure } from './failures';
 import { type HelperProcess, type StartHelper, waitForEnd } from './helperProcess';
@@ -115,9 +117,13 @@ export function createFfmpegGrab(
     const folder = await tools.resolveFolder();
     const path = join(folder, `recording-${Date.now()}.mp4`);
     const args = await buildFfmpegCaptureArgs(shell, source, path);
-    const ffmpeg = tools.startHelper(await tools.resolveFfmpegPath(), args, { folder });
+    const program = await tools.resolveFfmpegPath();
+    // FFmpeg itself would write through a link.
+    await (await createGrowingFile(path)).close();
+    const ffmpeg = tools.startHelper(program, args, { folder });
     const end = await Promise.race([ffmpeg.ended, sleep(startMs)]);
     if (!end) return { ffmpeg, path };
+    await deleteFile(path);
     const { code } = end;
     throw new Error(
       ffmpeg.output.trim() || `FFmpeg exited before recording started (code ${code ?? 'unknown'})`,

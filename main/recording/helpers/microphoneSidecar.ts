@@ -1,10 +1,11 @@
-import { copyFile, rename, writeFile } from 'node:fs/promises';
+import { rename } from 'node:fs/promises';
 import type { BrowserMicrophoneProfile } from '../../../bridge/records/settings';
 import type { Environment } from '../../../shell';
 import { describeFfmpegFailure, runFfmpegProcess } from '../../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { deleteFile } from '../../ground/deleteFile';
 import { withoutExtension } from '../../ground/recordingFiles';
+import { fillInPlace, writeInPlace } from '../../ground/replaceFile';
 import { hasAudioStream } from '../probeRecording';
 import { appendRecordingDiagnosticsEvent } from '../recordingDiagnostics';
 import { readMicrophoneMetadata } from './microphoneMetadata';
@@ -47,17 +48,28 @@ interface Tools {
 async function clean(source: string, path: string, ffmpegPath: string, profile?: string) {
   for (const filters of [microphoneCleanupFilters(profile), keepInStep]) {
     const input = ['-y', '-hide_banner', '-nostdin', '-nostats', '-i', source, '-vn'];
-    const output = ['-ac', '1', '-ar', '48000', '-af', filters, '-c:a', 'pcm_s16le', path];
-    const run = await runFfmpegProcess(ffmpegPath, [...input, ...output], limitMs);
-    if (run.success) return true;
-    console.error('The microphone track could not be cleaned:', describeFfmpegFailure(run));
+    const output = ['-ac', '1', '-ar', '48000', '-af', filters, '-c:a', 'pcm_s16le'];
+    try {
+      await fillInPlace(path, async (partial) => {
+        const run = await runFfmpegProcess(ffmpegPath, [...input, ...output, partial], limitMs);
+        if (!run.success) throw new Error(describeFfmpegFailure(run));
+      });
+      return true;
+    } catch (error) {
+      console.error('The microphone track could not be cleaned:', error);
+    }
   }
-  await deleteFile(path);
   return false;
 }
 
 /** Answers the file that holds the sound now: at worst the recorded one, as it came. */
-async function convert(source: string, base: string, { programs }: Tools, profile?: string) {
+async function convert(
+  data: Uint8Array,
+  source: string,
+  base: string,
+  { programs }: Tools,
+  profile?: string,
+) {
   try {
     const ffmpegPath = await programs.resolveFfmpegPath();
     const path = `${base}.mic.wav`;
@@ -67,7 +79,7 @@ async function convert(source: string, base: string, { programs }: Tools, profil
     console.error('The microphone track could not be cleaned:', error);
   }
   const rawPath = `${base}.mic.webm`;
-  await copyFile(source, rawPath);
+  await writeInPlace(rawPath, data);
   return rawPath;
 }
 
@@ -87,15 +99,15 @@ export async function storeMicrophoneSidecar(
   const metadata = readMicrophoneMetadata(given);
   let path: string | null;
   try {
-    await writeFile(received, data);
-    path = await convert(received, base, tools, metadata?.browserMicrophoneProfile);
+    await writeInPlace(received, data);
+    path = await convert(data, received, base, tools, metadata?.browserMicrophoneProfile);
     if (path === null) throw new Error('There is no sound in the microphone track');
     if (kept) await rename(received, kept);
   } finally {
     await deleteFile(received);
   }
   if (metadata) {
-    await writeFile(`${path}.json`, JSON.stringify(metadata)).catch((error) =>
+    await writeInPlace(`${path}.json`, JSON.stringify(metadata)).catch((error) =>
       console.error('Failed to store microphone sidecar timing metadata:', error),
     );
   }
