@@ -304,7 +304,7 @@ test('a caption is typed on where it was when the project was saved, and not los
 
 test('the export menu tells how large each video becomes', async () => {
   await button('Export').click();
-  await editor.getByText('360 × 360').waitFor();
+  await editor.getByText('360 x 360').waitFor();
   await editor.getByRole('radio', { name: 'GIF' }).click();
   await button('Export GIF').waitFor();
 });

@@ -76,7 +76,7 @@ function registerSimplePickers(
       'audio file',
       say('Select Audio File'),
       { name: say('Audio Files'), extensions: ['mp3', 'wav', 'aac', 'm4a', 'flac', 'ogg'] },
-      { message: say('Failed to open file picker') },
+      { message: say('Failed to open audio file picker') },
     ),
   );
   ipc.handle('open-image-picker', (sender, { title, extensions }) => {
@@ -84,13 +84,13 @@ function registerSimplePickers(
     return pick(sender, 'image', title, { name, extensions: [...extensions] });
   });
   ipc.handle('open-whisper-executable-picker', (sender) =>
-    pickTool(sender, 'Whisper executable', say('Choose Speech Program'), {
-      name: say('Programs'),
+    pickTool(sender, 'Whisper executable', say('Select Whisper Executable'), {
+      name: say('Executables'),
       extensions: programExtensions(shell.platform),
     }),
   );
   ipc.handle('open-whisper-model-picker', (sender) =>
-    pickTool(sender, 'Whisper model', say('Choose Speech Model'), {
+    pickTool(sender, 'Whisper model', say('Select Whisper Model'), {
       name: 'Whisper Models',
       extensions: ['bin'],
     }),

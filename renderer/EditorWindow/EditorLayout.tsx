@@ -43,7 +43,7 @@ function ErrorScreen({ error }: { error: string }) {
         icon={<FolderOpenIcon size={18} />}
         onClick={handleOpenProjectBrowser}
       >
-        {t('editor.project.projects')}
+        {t('shortcuts.menu.openProjects')}
       </Button>
     </Message>
   );

@@ -54,34 +54,35 @@ function StartCard({ art, title, text, isTall, onClick }: StartCardProps) {
 export function CreateSection({ isAlone }: { isAlone: boolean }) {
   const { t } = useI18n();
   const { hasService } = useCloudAccount();
+  const title = t('home.create.title');
   return (
-    <section
-      aria-label={t('home.create.title')}
-      className={classNames('grid gap-5', hasService ? 'grid-cols-3' : 'grid-cols-2')}
-    >
-      <StartCard
-        art={<RecordArt />}
-        title={t('home.create.record')}
-        text={t('home.create.recordHint')}
-        isTall={isAlone}
-        onClick={run(() => getBridge().quillary.showRecorder())}
-      />
-      <StartCard
-        art={<EditArt />}
-        title={t('home.create.edit')}
-        text={t('home.create.editHint')}
-        isTall={isAlone}
-        onClick={run(editVideo)}
-      />
-      {hasService && (
+    <section aria-label={title}>
+      <h2 className="mb-3 text-lg font-semibold">{title}</h2>
+      <div className={classNames('grid gap-5', hasService ? 'grid-cols-3' : 'grid-cols-2')}>
         <StartCard
-          art={<StudioArt />}
-          title={t('home.create.studio')}
-          text={t('home.create.studioHint')}
+          art={<RecordArt />}
+          title={t('home.create.record')}
+          text={t('home.create.recordHint')}
           isTall={isAlone}
-          onClick={run(() => getBridge().quillary.openStudio('/dashboard'))}
+          onClick={run(() => getBridge().quillary.showRecorder())}
         />
-      )}
+        <StartCard
+          art={<EditArt />}
+          title={t('home.create.edit')}
+          text={t('home.create.editHint')}
+          isTall={isAlone}
+          onClick={run(editVideo)}
+        />
+        {hasService && (
+          <StartCard
+            art={<StudioArt />}
+            title={t('home.create.studio')}
+            text={t('home.create.studioHint')}
+            isTall={isAlone}
+            onClick={run(() => getBridge().quillary.openStudio('/dashboard'))}
+          />
+        )}
+      </div>
     </section>
   );
 }

@@ -3,8 +3,13 @@ import { Button } from '../ui/Button';
 import { Spinner } from '../ui/Spinner';
 import { useCloudAccount, useCloudAccountState } from './CloudAccountProvider';
 
-/** Starts a sign-in, and tells that it waits for the browser. */
-export function SignInButton({ label }: { label: string }) {
+interface SignInButtonProps {
+  label: string;
+  /** Shown while the user signs in in the browser. */
+  waiting: string;
+}
+
+export function SignInButton({ label, waiting }: SignInButtonProps) {
   const { t } = useI18n();
   const { signIn, cancelSignIn } = useCloudAccount();
   const isWaiting = useCloudAccountState((state) => state.signingIn);
@@ -18,7 +23,7 @@ export function SignInButton({ label }: { label: string }) {
   return (
     <div className="flex items-center gap-2.5 text-sm text-muted">
       <Spinner size={14} />
-      <span className="grow">{t('cloud.account.waiting')}</span>
+      <span className="grow">{waiting}</span>
       <Button size="sm" onClick={cancelSignIn}>
         {t('common.actions.cancel')}
       </Button>

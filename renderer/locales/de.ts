@@ -89,6 +89,7 @@ export const de: Translation = {
       openVideo: 'In Quillary Studio öffnen',
       noRecording: 'Dieses Video hat noch keine Aufnahme',
       signInReason: 'Melden Sie sich an, um Ihre Quillary-Videos und Ihre Credits zu sehen',
+      waiting: 'Warten auf die Anmeldung im Browser …',
     },
     projects: {
       title: 'Auf diesem Computer',
@@ -345,6 +346,9 @@ export const de: Translation = {
       imageUploadError: 'Wählen Sie ein Bild als JPG, PNG, GIF oder WebP.',
       blurStrength: 'Unschärfe: {{strength}}',
       solidColor: 'Volle Farbe (unkenntlich machen)',
+      black: 'Schwarz',
+      white: 'Weiß',
+      customColor: 'Eigene Farbe',
       borderRadius: 'Eckenradius',
       arrowDirectionOption: 'Pfeilrichtung: {{direction}}',
       customFonts: 'Eigene Schriften',
@@ -685,7 +689,7 @@ export const de: Translation = {
     deleted: 'Gelöscht: {{name}}',
     playhead: 'Abspielkopf',
     keyframe: {
-      hint: 'Marke bei {{time}} (ziehen zum Verschieben, Entf zum Löschen)',
+      hint: 'Marke bei {{time}} ms (ziehen zum Verschieben, Entf oder Rücktaste zum Löschen)',
     },
   },
   settings: {
@@ -808,6 +812,7 @@ export const de: Translation = {
       generateFailed: 'Untertitel konnten nicht erzeugt werden',
       editCurrent: 'Diesen Untertitel bearbeiten',
       autoDetect: 'Automatisch',
+      simplifiedChinese: 'Chinesisch (vereinfacht)',
     },
     crop: {
       title: 'Video zuschneiden',
@@ -836,6 +841,7 @@ export const de: Translation = {
       videoFailed: 'Das Hintergrundvideo konnte nicht importiert werden',
       colorNamed: 'Farbe {{color}}',
       customColor: 'Eigene Farbe wählen',
+      pick: 'Wahl',
       gradientNumber: 'Verlauf {{number}}',
     },
     export: {
@@ -969,6 +975,8 @@ export const de: Translation = {
         advancedShow: 'Weitere Regler der Klickeffekte anzeigen',
         advancedHide: 'Weitere Regler der Klickeffekte ausblenden',
         color: 'Farbe des Effekts',
+        colorNamed: 'Farbe {{color}} für den Effekt',
+        customColor: 'Eigene Farbe für den Effekt wählen',
         size: 'Größe des Effekts',
         opacity: 'Deckkraft des Effekts',
         duration: 'Dauer des Effekts',

@@ -94,6 +94,7 @@ export const en = {
       openVideo: 'Open in Quillary Studio',
       noRecording: 'This video has no recording yet',
       signInReason: 'Sign in to see your Quillary videos and credits',
+      waiting: 'Waiting for sign-in in your browser…',
     },
     projects: {
       title: 'On this computer',
@@ -250,7 +251,6 @@ export const en = {
       microphoneDenied:
         'Microphone access was denied. Recording will continue without microphone audio.',
       failedToStart: 'Failed to start recording: {{error}}',
-      // Not shown yet.
       failedToStartGeneric: 'Failed to start recording',
       unexpectedError: 'An unexpected error occurred',
       deviceMissing: 'The device was not found',
@@ -345,11 +345,14 @@ export const en = {
       imageUploadError: 'Please upload a JPG, PNG, GIF, or WebP image file.',
       blurStrength: 'Blur Strength: {{strength}}',
       solidColor: 'Solid Color (Censorship)',
+      black: 'Black',
+      white: 'White',
+      customColor: 'Custom Color',
       // Not shown yet.
       borderRadius: 'Border Radius',
       arrowDirectionOption: 'Arrow direction: {{direction}}',
       customFonts: 'Custom Fonts',
-      uploadedImage: 'Chosen image',
+      uploadedImage: 'Uploaded annotation',
       noImage: 'No image',
       noArrow: 'No arrow data',
       newText: 'Enter text...',
@@ -693,7 +696,7 @@ export const en = {
     deleted: 'Deleted: {{name}}',
     playhead: 'Playhead',
     keyframe: {
-      hint: 'Keyframe at {{time}} (drag to move, Delete to remove)',
+      hint: 'Keyframe @ {{time}}ms (drag to move, Delete/Backspace to remove)',
     },
   },
   settings: {
@@ -819,6 +822,7 @@ export const en = {
       generateFailed: 'Failed to generate captions',
       editCurrent: 'Edit current caption',
       autoDetect: 'Auto Detect',
+      simplifiedChinese: 'Chinese (Simplified)',
     },
     crop: {
       title: 'Crop Video',
@@ -848,6 +852,7 @@ export const en = {
       videoFailed: 'Failed to import video background',
       colorNamed: 'Color {{color}}',
       customColor: 'Custom color picker',
+      pick: 'Pick',
       gradientNumber: 'Gradient {{number}}',
     },
     export: {
@@ -991,6 +996,8 @@ export const en = {
         advancedShow: 'Show advanced click effect controls',
         advancedHide: 'Hide advanced click effect controls',
         color: 'Effect Color',
+        colorNamed: 'Effect color {{color}}',
+        customColor: 'Custom effect color picker',
         size: 'Effect Size',
         opacity: 'Effect Opacity',
         duration: 'Effect Duration',

@@ -89,6 +89,7 @@ export const es: Translation = {
       openVideo: 'Abrir en Quillary Studio',
       noRecording: 'Este vídeo aún no tiene grabación',
       signInReason: 'Inicia sesión para ver tus vídeos y créditos de Quillary',
+      waiting: 'Esperando a que inicies sesión en el navegador…',
     },
     projects: {
       title: 'En este equipo',
@@ -333,6 +334,9 @@ export const es: Translation = {
       imageUploadError: 'Elige una imagen JPG, PNG, GIF o WebP.',
       blurStrength: 'Fuerza del desenfoque: {{strength}}',
       solidColor: 'Color sólido (censura)',
+      black: 'Negro',
+      white: 'Blanco',
+      customColor: 'Color propio',
       borderRadius: 'Radio de las esquinas',
       arrowDirectionOption: 'Dirección de la flecha: {{direction}}',
       customFonts: 'Tus fuentes',
@@ -664,7 +668,7 @@ export const es: Translation = {
     deleted: 'Eliminado: {{name}}',
     playhead: 'Cabezal de reproducción',
     keyframe: {
-      hint: 'Marca en {{time}} (arrastra para mover, Supr para borrar)',
+      hint: 'Marca en {{time}} ms (arrastra para mover, Supr o Retroceso para borrar)',
     },
   },
   settings: {
@@ -785,6 +789,7 @@ export const es: Translation = {
       generateFailed: 'No se pudieron crear los subtítulos',
       editCurrent: 'Editar este subtítulo',
       autoDetect: 'Automático',
+      simplifiedChinese: 'Chino (simplificado)',
     },
     crop: {
       title: 'Recortar el vídeo',
@@ -813,6 +818,7 @@ export const es: Translation = {
       videoFailed: 'No se pudo importar el vídeo de fondo',
       colorNamed: 'Color {{color}}',
       customColor: 'Elegir otro color',
+      pick: 'Otro',
       gradientNumber: 'Degradado {{number}}',
     },
     export: {
@@ -944,6 +950,8 @@ export const es: Translation = {
         advancedShow: 'Mostrar más controles de los clics',
         advancedHide: 'Ocultar más controles de los clics',
         color: 'Color del efecto',
+        colorNamed: 'Color del efecto {{color}}',
+        customColor: 'Elegir otro color para el efecto',
         size: 'Tamaño del efecto',
         opacity: 'Opacidad del efecto',
         duration: 'Duración del efecto',

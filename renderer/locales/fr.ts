@@ -90,6 +90,7 @@ export const fr: Translation = {
       openVideo: 'Ouvrir dans Quillary Studio',
       noRecording: 'Cette vidéo n’a pas encore d’enregistrement',
       signInReason: 'Connectez-vous pour voir vos vidéos et crédits Quillary',
+      waiting: 'En attente de la connexion dans votre navigateur…',
     },
     projects: {
       title: 'Sur cet ordinateur',
@@ -342,6 +343,9 @@ export const fr: Translation = {
       imageUploadError: 'Importez une image JPG, PNG, GIF ou WebP.',
       blurStrength: 'Force du flou : {{strength}}',
       solidColor: 'Couleur pleine (masquer)',
+      black: 'Noir',
+      white: 'Blanc',
+      customColor: 'Autre couleur',
       borderRadius: 'Rayon des coins',
       arrowDirectionOption: 'Direction de la flèche : {{direction}}',
       customFonts: 'Vos polices',
@@ -675,7 +679,7 @@ export const fr: Translation = {
     deleted: 'Supprimé : {{name}}',
     playhead: 'Tête de lecture',
     keyframe: {
-      hint: 'Repère à {{time}} (tirer pour déplacer, Suppr pour effacer)',
+      hint: 'Repère à {{time}} ms (tirer pour déplacer, Suppr ou Retour arrière pour effacer)',
     },
   },
   settings: {
@@ -796,6 +800,7 @@ export const fr: Translation = {
       generateFailed: 'Impossible de créer les sous-titres',
       editCurrent: 'Modifier ce sous-titre',
       autoDetect: 'Automatique',
+      simplifiedChinese: 'Chinois (simplifié)',
     },
     crop: {
       title: 'Recadrer la vidéo',
@@ -824,6 +829,7 @@ export const fr: Translation = {
       videoFailed: 'Impossible d’importer la vidéo d’arrière-plan',
       colorNamed: 'Couleur {{color}}',
       customColor: 'Choisir une autre couleur',
+      pick: 'Autre',
       gradientNumber: 'Dégradé {{number}}',
     },
     export: {
@@ -956,6 +962,8 @@ export const fr: Translation = {
         advancedShow: 'Afficher les réglages avancés des clics',
         advancedHide: 'Masquer les réglages avancés des clics',
         color: 'Couleur de l’effet',
+        colorNamed: 'Couleur de l’effet {{color}}',
+        customColor: 'Choisir une autre couleur pour l’effet',
         size: 'Taille de l’effet',
         opacity: 'Opacité de l’effet',
         duration: 'Durée de l’effet',

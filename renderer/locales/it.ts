@@ -89,6 +89,7 @@ export const it: Translation = {
       openVideo: 'Apri in Quillary Studio',
       noRecording: 'Questo video non ha ancora una registrazione',
       signInReason: 'Accedi per vedere i tuoi video e crediti Quillary',
+      waiting: 'In attesa dell’accesso nel browser…',
     },
     projects: {
       title: 'Su questo computer',
@@ -340,6 +341,9 @@ export const it: Translation = {
       imageUploadError: 'Carica un’immagine JPG, PNG, GIF o WebP.',
       blurStrength: 'Intensità della sfocatura: {{strength}}',
       solidColor: 'Colore pieno (censura)',
+      black: 'Nero',
+      white: 'Bianco',
+      customColor: 'Altro colore',
       borderRadius: 'Raggio degli angoli',
       arrowDirectionOption: 'Direzione della freccia: {{direction}}',
       customFonts: 'I tuoi caratteri',
@@ -672,7 +676,7 @@ export const it: Translation = {
     deleted: 'Eliminato: {{name}}',
     playhead: 'Testina di riproduzione',
     keyframe: {
-      hint: 'Marcatore a {{time}} (trascina per spostare, Canc per eliminare)',
+      hint: 'Marcatore a {{time}} ms (trascina per spostare, Canc o Backspace per eliminare)',
     },
   },
   settings: {
@@ -793,6 +797,7 @@ export const it: Translation = {
       generateFailed: 'Impossibile creare i sottotitoli',
       editCurrent: 'Modifica questo sottotitolo',
       autoDetect: 'Automatica',
+      simplifiedChinese: 'Cinese (semplificato)',
     },
     crop: {
       title: 'Ritaglia il video',
@@ -821,6 +826,7 @@ export const it: Translation = {
       videoFailed: 'Impossibile importare il video di sfondo',
       colorNamed: 'Colore {{color}}',
       customColor: 'Scegli un altro colore',
+      pick: 'Altro',
       gradientNumber: 'Sfumatura {{number}}',
     },
     export: {
@@ -952,6 +958,8 @@ export const it: Translation = {
         advancedShow: 'Mostra altre regolazioni dei clic',
         advancedHide: 'Nascondi altre regolazioni dei clic',
         color: 'Colore dell’effetto',
+        colorNamed: 'Colore dell’effetto {{color}}',
+        customColor: 'Scegli un altro colore per l’effetto',
         size: 'Dimensione dell’effetto',
         opacity: 'Opacità dell’effetto',
         duration: 'Durata dell’effetto',

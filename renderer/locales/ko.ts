@@ -89,6 +89,7 @@ export const ko: Translation = {
       openVideo: 'Quillary Studio에서 열기',
       noRecording: '이 동영상에는 아직 녹화가 없습니다',
       signInReason: '로그인하면 Quillary 동영상과 크레딧을 볼 수 있습니다',
+      waiting: '브라우저에서 로그인하기를 기다리는 중…',
     },
     projects: {
       title: '이 컴퓨터',
@@ -329,6 +330,9 @@ export const ko: Translation = {
       imageUploadError: 'JPG, PNG, GIF 또는 WebP 이미지 파일을 선택하세요.',
       blurStrength: '흐림 강도: {{strength}}',
       solidColor: '단색(가리기)',
+      black: '검은색',
+      white: '흰색',
+      customColor: '사용자 색상',
       borderRadius: '모서리 둥글기',
       arrowDirectionOption: '화살표 방향: {{direction}}',
       customFonts: '사용자 글꼴',
@@ -655,7 +659,7 @@ export const ko: Translation = {
     deleted: '삭제됨: {{name}}',
     playhead: '재생 헤드',
     keyframe: {
-      hint: '{{time}}의 키프레임(끌어서 이동, Delete로 삭제)',
+      hint: '{{time}}ms의 키프레임(끌어서 이동, Delete 또는 Backspace로 삭제)',
     },
   },
   settings: {
@@ -777,6 +781,7 @@ export const ko: Translation = {
       generateFailed: '자막을 만들지 못했습니다',
       editCurrent: '현재 자막 편집',
       autoDetect: '자동 감지',
+      simplifiedChinese: '중국어(간체)',
     },
     crop: {
       title: '동영상 자르기',
@@ -805,6 +810,7 @@ export const ko: Translation = {
       videoFailed: '동영상 배경을 가져오지 못했습니다',
       colorNamed: '색상 {{color}}',
       customColor: '사용자 색상 선택',
+      pick: '선택',
       gradientNumber: '그라데이션 {{number}}',
     },
     export: {
@@ -937,6 +943,8 @@ export const ko: Translation = {
         advancedShow: '클릭 효과 고급 설정 표시',
         advancedHide: '클릭 효과 고급 설정 숨기기',
         color: '효과 색상',
+        colorNamed: '효과 색상 {{color}}',
+        customColor: '효과의 사용자 색상 선택',
         size: '효과 크기',
         opacity: '효과 불투명도',
         duration: '효과 시간',

@@ -89,6 +89,7 @@ export const nl: Translation = {
       openVideo: 'Openen in Quillary Studio',
       noRecording: 'Deze video heeft nog geen opname',
       signInReason: 'Log in om uw Quillary-video’s en credits te zien',
+      waiting: 'Wachten op het inloggen in uw browser…',
     },
     projects: {
       title: 'Op deze computer',
@@ -337,6 +338,9 @@ export const nl: Translation = {
       imageUploadError: 'Kies een JPG-, PNG-, GIF- of WebP-afbeelding.',
       blurStrength: 'Sterkte van de vervaging: {{strength}}',
       solidColor: 'Volle kleur (onherkenbaar maken)',
+      black: 'Zwart',
+      white: 'Wit',
+      customColor: 'Eigen kleur',
       borderRadius: 'Hoekradius',
       arrowDirectionOption: 'Richting van de pijl: {{direction}}',
       customFonts: 'Eigen lettertypen',
@@ -669,7 +673,7 @@ export const nl: Translation = {
     deleted: 'Verwijderd: {{name}}',
     playhead: 'Afspeelkop',
     keyframe: {
-      hint: 'Markering op {{time}} (slepen om te verplaatsen, Delete om te wissen)',
+      hint: 'Markering op {{time}} ms (slepen om te verplaatsen, Delete of Backspace om te wissen)',
     },
   },
   settings: {
@@ -790,6 +794,7 @@ export const nl: Translation = {
       generateFailed: 'De ondertitels konden niet worden gemaakt',
       editCurrent: 'Deze ondertitel bewerken',
       autoDetect: 'Automatisch',
+      simplifiedChinese: 'Chinees (vereenvoudigd)',
     },
     crop: {
       title: 'Video bijsnijden',
@@ -818,6 +823,7 @@ export const nl: Translation = {
       videoFailed: 'De achtergrondvideo kon niet worden geïmporteerd',
       colorNamed: 'Kleur {{color}}',
       customColor: 'Eigen kleur kiezen',
+      pick: 'Kies',
       gradientNumber: 'Verloop {{number}}',
     },
     export: {
@@ -949,6 +955,8 @@ export const nl: Translation = {
         advancedShow: 'Meer regelaars voor klikken tonen',
         advancedHide: 'Meer regelaars voor klikken verbergen',
         color: 'Kleur van het effect',
+        colorNamed: 'Kleur {{color}} voor het effect',
+        customColor: 'Eigen kleur voor het effect kiezen',
         size: 'Grootte van het effect',
         opacity: 'Dekking van het effect',
         duration: 'Duur van het effect',

@@ -89,6 +89,7 @@ export const ptBR: Translation = {
       openVideo: 'Abrir no Quillary Studio',
       noRecording: 'Este vídeo ainda não tem gravação',
       signInReason: 'Entre para ver seus vídeos e créditos do Quillary',
+      waiting: 'Esperando você entrar no navegador…',
     },
     projects: {
       title: 'Neste computador',
@@ -333,6 +334,9 @@ export const ptBR: Translation = {
       imageUploadError: 'Escolha uma imagem JPG, PNG, GIF ou WebP.',
       blurStrength: 'Força do desfoque: {{strength}}',
       solidColor: 'Cor sólida (censura)',
+      black: 'Preto',
+      white: 'Branco',
+      customColor: 'Outra cor',
       borderRadius: 'Raio dos cantos',
       arrowDirectionOption: 'Direção da seta: {{direction}}',
       customFonts: 'Suas fontes',
@@ -661,7 +665,7 @@ export const ptBR: Translation = {
     deleted: 'Excluído: {{name}}',
     playhead: 'Cursor de reprodução',
     keyframe: {
-      hint: 'Marca em {{time}} (arraste para mover, Delete para apagar)',
+      hint: 'Marca em {{time}} ms (arraste para mover, Delete ou Backspace para apagar)',
     },
   },
   settings: {
@@ -782,6 +786,7 @@ export const ptBR: Translation = {
       generateFailed: 'Não foi possível criar as legendas',
       editCurrent: 'Editar esta legenda',
       autoDetect: 'Automático',
+      simplifiedChinese: 'Chinês (simplificado)',
     },
     crop: {
       title: 'Recortar o vídeo',
@@ -810,6 +815,7 @@ export const ptBR: Translation = {
       videoFailed: 'Não foi possível importar o vídeo de fundo',
       colorNamed: 'Cor {{color}}',
       customColor: 'Escolher outra cor',
+      pick: 'Outra',
       gradientNumber: 'Degradê {{number}}',
     },
     export: {
@@ -941,6 +947,8 @@ export const ptBR: Translation = {
         advancedShow: 'Mostrar mais controles dos cliques',
         advancedHide: 'Ocultar mais controles dos cliques',
         color: 'Cor do efeito',
+        colorNamed: 'Cor do efeito {{color}}',
+        customColor: 'Escolher outra cor para o efeito',
         size: 'Tamanho do efeito',
         opacity: 'Opacidade do efeito',
         duration: 'Duração do efeito',

@@ -89,6 +89,7 @@ export const zhCN: Translation = {
       openVideo: '在 Quillary Studio 中打开',
       noRecording: '此视频还没有录制内容',
       signInReason: '登录后即可查看您的 Quillary 视频和点数',
+      waiting: '正在等待您在浏览器中登录…',
     },
     projects: {
       title: '在这台电脑上',
@@ -324,6 +325,9 @@ export const zhCN: Translation = {
       imageUploadError: '请选择 JPG、PNG、GIF 或 WebP 图片文件。',
       blurStrength: '模糊强度：{{strength}}',
       solidColor: '纯色（遮盖）',
+      black: '黑色',
+      white: '白色',
+      customColor: '自定义颜色',
       borderRadius: '圆角',
       arrowDirectionOption: '箭头方向：{{direction}}',
       customFonts: '自定义字体',
@@ -640,7 +644,7 @@ export const zhCN: Translation = {
     deleted: '已删除：{{name}}',
     playhead: '播放头',
     keyframe: {
-      hint: '{{time}} 处的关键帧（拖动可移动，按 Delete 删除）',
+      hint: '{{time}} 毫秒处的关键帧（拖动可移动，按 Delete 或 Backspace 删除）',
     },
   },
   settings: {
@@ -759,6 +763,7 @@ export const zhCN: Translation = {
       generateFailed: '无法生成字幕',
       editCurrent: '编辑当前字幕',
       autoDetect: '自动检测',
+      simplifiedChinese: '中文（简体）',
     },
     crop: {
       title: '裁剪视频',
@@ -787,6 +792,7 @@ export const zhCN: Translation = {
       videoFailed: '无法导入视频背景',
       colorNamed: '颜色 {{color}}',
       customColor: '自定义颜色',
+      pick: '选择',
       gradientNumber: '渐变 {{number}}',
     },
     export: {
@@ -916,6 +922,8 @@ export const zhCN: Translation = {
         advancedShow: '显示点击效果高级设置',
         advancedHide: '隐藏点击效果高级设置',
         color: '效果颜色',
+        colorNamed: '效果颜色 {{color}}',
+        customColor: '自定义效果颜色',
         size: '效果大小',
         opacity: '效果不透明度',
         duration: '效果时长',

@@ -89,6 +89,7 @@ export const zhTW: Translation = {
       openVideo: '在 Quillary Studio 中開啟',
       noRecording: '此影片還沒有錄製內容',
       signInReason: '登入後即可檢視您的 Quillary 影片和點數',
+      waiting: '正在等待您在瀏覽器中登入…',
     },
     projects: {
       title: '在這台電腦上',
@@ -324,6 +325,9 @@ export const zhTW: Translation = {
       imageUploadError: '請選擇 JPG、PNG、GIF 或 WebP 圖片檔案。',
       blurStrength: '模糊強度：{{strength}}',
       solidColor: '純色（遮蓋）',
+      black: '黑色',
+      white: '白色',
+      customColor: '自訂顏色',
       borderRadius: '圓角',
       arrowDirectionOption: '箭頭方向：{{direction}}',
       customFonts: '自訂字型',
@@ -640,7 +644,7 @@ export const zhTW: Translation = {
     deleted: '已刪除：{{name}}',
     playhead: '播放頭',
     keyframe: {
-      hint: '{{time}} 處的關鍵影格（拖曳可移動，按 Delete 刪除）',
+      hint: '{{time}} 毫秒處的關鍵影格（拖曳可移動，按 Delete 或 Backspace 刪除）',
     },
   },
   settings: {
@@ -759,6 +763,7 @@ export const zhTW: Translation = {
       generateFailed: '無法產生字幕',
       editCurrent: '編輯目前字幕',
       autoDetect: '自動偵測',
+      simplifiedChinese: '中文（簡體）',
     },
     crop: {
       title: '裁切影片',
@@ -787,6 +792,7 @@ export const zhTW: Translation = {
       videoFailed: '無法匯入影片背景',
       colorNamed: '顏色 {{color}}',
       customColor: '自訂顏色',
+      pick: '選擇',
       gradientNumber: '漸層 {{number}}',
     },
     export: {
@@ -916,6 +922,8 @@ export const zhTW: Translation = {
         advancedShow: '顯示點擊效果進階設定',
         advancedHide: '隱藏點擊效果進階設定',
         color: '效果顏色',
+        colorNamed: '效果顏色 {{color}}',
+        customColor: '自訂效果顏色',
         size: '效果大小',
         opacity: '效果不透明度',
         duration: '效果時長',

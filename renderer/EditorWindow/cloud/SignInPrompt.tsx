@@ -9,7 +9,10 @@ export function SignInPrompt({ reason }: { reason: string }) {
     <div className="flex flex-col gap-4 rounded-panel bg-control p-4">
       <UserCircleIcon size={28} weight="duotone" className="text-accent-text" />
       <p className="text-base text-pretty text-muted">{reason}</p>
-      <SignInButton label={t('cloud.account.signInToQuillary')} />
+      <SignInButton
+        label={t('cloud.account.signInToQuillary')}
+        waiting={t('cloud.account.waiting')}
+      />
     </div>
   );
 }

@@ -11,7 +11,9 @@ afterEach(() => {
 
 const cue = { id: 'caption-1', startMs: 0, endMs: 900, text: 'Hello' };
 
-function openCaptions(result: AutoCaptionResult = { success: true, cues: [cue] }) {
+const made = 'Generated 1 caption cues from the microphone audio sidecar.';
+
+function openCaptions(result: AutoCaptionResult = { success: true, cues: [cue], message: made }) {
   const { main, stores, controller, toasts } = createTestDocument();
   const generateAutoCaptions = vi.fn(async () => result);
   globalThis.quillaryBridge = { ...main.bridge, generateAutoCaptions };
@@ -43,7 +45,7 @@ test('new captions replace the old ones and are switched on', async () => {
     autoCaptionSettings: { enabled: true },
   });
   expect(stores.ui.getState().isGeneratingCaptions).toBe(false);
-  expect(toasts).toEqual(['Generated 1 captions']);
+  expect(toasts).toEqual([made]);
   // One that is being edited must not write its words over them.
   expect(cancelCaptionEdit).toHaveBeenCalled();
 });

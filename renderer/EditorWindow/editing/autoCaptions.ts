@@ -153,7 +153,7 @@ export function createAutoCaptionController(
         autoCaptionSettings: { ...autoCaptionSettings, enabled: true },
       })),
     );
-    notify.success(say('settings.captions.generated', { count: cues.length }));
+    notify.success(result.message ?? say('settings.captions.generated', { count: cues.length }));
   };
 
   /** Only one job runs at a time, so a second click does nothing. */

@@ -100,7 +100,7 @@ function VideoChoices() {
             <>
               {qualityNames[value]}
               <span className="text-xs leading-3 font-normal whitespace-nowrap text-muted tabular-nums">
-                {mp4OutputDimensions[value].width} × {mp4OutputDimensions[value].height}
+                {mp4OutputDimensions[value].width} x {mp4OutputDimensions[value].height}
               </span>
             </>
           ),
@@ -200,7 +200,7 @@ function GifChoices() {
         />
       </Labelled>
       <p className="-mt-1.5 pl-18 text-center text-xs text-muted tabular-nums">
-        {width} × {height}
+        {width} × {height}px
       </p>
       <SwitchField
         label={t('settings.export.loop')}

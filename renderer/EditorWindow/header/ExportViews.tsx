@@ -125,7 +125,7 @@ export function IssueView({
       {details && <CopyDetails details={details} />}
       <div className="mt-1 flex gap-2 *:flex-1">
         <Button onClick={dialogActions.handleExportDropdownClose}>
-          {remedy?.explanation ? t('common.actions.cancel') : t('common.actions.close')}
+          {t('common.actions.close')}
         </Button>
         {remedy && (
           <Button variant="primary" onClick={remedy.act}>

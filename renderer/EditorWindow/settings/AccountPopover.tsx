@@ -40,7 +40,7 @@ function SignedOut() {
   return (
     <>
       <p className="text-sm text-pretty text-muted">{t('cloud.account.reason')}</p>
-      <SignInButton label={t('cloud.account.signIn')} />
+      <SignInButton label={t('cloud.account.signIn')} waiting={t('cloud.account.waiting')} />
     </>
   );
 }

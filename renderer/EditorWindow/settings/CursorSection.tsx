@@ -94,8 +94,9 @@ function ClickEffectControls() {
         colors={clickEffectColorPalette}
         value={color}
         onChange={setCursorClickEffectColor}
-        colorName={t('settings.effects.cursorClickEffects.color')}
-        pickerName={t('settings.background.customColor')}
+        nameColor={(hex) => t('settings.effects.cursorClickEffects.colorNamed', { color: hex })}
+        pickerName={t('settings.effects.cursorClickEffects.customColor')}
+        pickerCaption={t('settings.background.pick')}
       />
       <AppearanceSliders settings={clickEffectSettings} />
     </>

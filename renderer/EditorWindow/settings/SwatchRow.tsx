@@ -11,9 +11,10 @@ interface SwatchRowProps {
   /** "" for none. */
   value: string;
   onChange(color: string): void;
-  /** Stands before the colour's code in the name of a swatch. */
-  colorName: string;
+  nameColor(color: string): string;
   pickerName: string;
+  /** On the picker's swatch, in place of a plus. */
+  pickerCaption?: string;
   /** Offers to have no colour. */
   none?: { name: string; onChoose(): void };
 }
@@ -28,8 +29,9 @@ export function SwatchRow({
   colors,
   value,
   onChange,
-  colorName,
+  nameColor,
   pickerName,
+  pickerCaption,
   none,
 }: SwatchRowProps) {
   const chosen = value.toUpperCase();
@@ -57,7 +59,7 @@ export function SwatchRow({
           <Choice
             key={color}
             value={color}
-            name={`${colorName} ${color}`}
+            name={nameColor(color)}
             className={swatch}
             style={{ background: color }}
           />
@@ -70,10 +72,18 @@ export function SwatchRow({
               title={pickerName}
               aria-label={pickerName}
               aria-pressed={isPicked}
-              className={`${swatch} grid place-items-center bg-control text-muted`}
+              className={classNames(
+                swatch,
+                'grid place-items-center bg-control text-muted',
+                pickerCaption && 'w-auto px-2 text-xs',
+              )}
               style={{ background: isPicked ? value : undefined }}
             >
-              {!isPicked && <PlusIcon size={12} />}
+              {pickerCaption ? (
+                <span className={classNames(isPicked && 'invisible')}>{pickerCaption}</span>
+              ) : (
+                !isPicked && <PlusIcon size={12} />
+              )}
             </button>
           }
         >

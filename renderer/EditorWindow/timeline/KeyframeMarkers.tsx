@@ -1,5 +1,4 @@
 import { type PointerEvent, useState } from 'react';
-import { formatClock } from '../../locales/formatClock';
 import { say } from '../../locales/say';
 import { classNames } from '../../ui/classNames';
 import type { TimelineKeyframe } from '../document/windowParts';
@@ -32,7 +31,7 @@ function KeyframeMarker({ keyframe: { id, time } }: { keyframe: TimelineKeyframe
   return (
     <span
       data-keyframe={id}
-      title={say('timeline.keyframe.hint', { time: formatClock(time, 2) })}
+      title={say('timeline.keyframe.hint', { time: Math.round(time) })}
       onPointerDown={press}
       className={classNames(
         'pointer-events-auto absolute top-0 left-0 -ml-2 grid size-4 touch-none place-items-center',

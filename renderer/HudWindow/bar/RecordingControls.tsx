@@ -8,6 +8,7 @@ import {
 } from '@phosphor-icons/react';
 import { useScopedTranslation } from '../../locales/i18n';
 import { HudButton, HudSeparator } from '../../ui/launchBar/HudButton';
+import { HudTooltip } from '../../ui/launchBar/HudTooltip';
 import { AfterRecordButton, RecordButton } from './RecordButton';
 
 /**
@@ -57,12 +58,15 @@ export function RecordingControls(props: RecordingControlsProps) {
         {formatElapsed(props.elapsed)}
       </time>
       {liveTranscript && (
-        <output
-          // Clipped at its beginning, so that the newest words stay in view.
-          className="flex max-w-65 justify-end overflow-hidden text-base whitespace-nowrap text-muted"
-        >
-          {liveTranscript}
-        </output>
+        // What is said in an hour would cover the screen.
+        <HudTooltip label={liveTranscript.slice(-1000)}>
+          <output
+            // Clipped at its beginning, so that the newest words stay in view.
+            className="flex max-w-65 justify-end overflow-hidden text-base whitespace-nowrap text-muted"
+          >
+            {liveTranscript}
+          </output>
+        </HudTooltip>
       )}
       <HudSeparator />
       <HudButton

@@ -15,8 +15,10 @@ const known: Record<string, MessageKeyUnder<'launch.permissions'>> = {
 };
 
 /** Describes any failure for the user. */
-export function errorToText(error: unknown): string {
-  const unknownError = say('launch.permissions.unexpectedError');
+export function errorToText(
+  error: unknown,
+  unknownError = say('launch.permissions.unexpectedError'),
+): string {
   if (error instanceof Error) {
     const name = known[error.name];
     return name ? say(`launch.permissions.${name}`) : error.message || unknownError;

@@ -397,17 +397,17 @@ test('a window that closes while the seconds are counted is opened once more, to
   expect(phase()).toBe('idle');
 });
 
-test('a failed start switches the camera off before it tells why', async () => {
+test.each([
+  ['The screen is gone', 'message: Failed to start recording: The screen is gone'],
+  ['', 'message: Failed to start recording'],
+])('a failed start switches the camera off before it tells the reason %j', async (reason, told) => {
   const { controller, phase, news } = await open({
     source: screen,
     webcamEnabled: true,
-    openScreen: () => Promise.reject(new Error('The screen is gone')),
+    openScreen: () => Promise.reject(new Error(reason)),
   });
   controller.toggleRecording();
-  expect(await news()).toEqual([
-    'webcam is cancelled',
-    'message: Failed to start recording: The screen is gone',
-  ]);
+  expect(await news()).toEqual(['webcam is cancelled', told]);
   expect(phase()).toBe('idle');
 });
 

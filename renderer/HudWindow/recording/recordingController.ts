@@ -229,8 +229,12 @@ export function createRecordingController(tools: RecordingTools) {
       // The camera is released first, so that it isn't on while the user reads the message.
       giveBack();
       if (error instanceof AlreadyToldError || isRefusal(error)) return;
-      const reason = errorToText(error);
-      await tools.showMessage(say('launch.permissions.failedToStart', { error: reason }));
+      const reason = errorToText(error, '');
+      await tools.showMessage(
+        reason
+          ? say('launch.permissions.failedToStart', { error: reason })
+          : say('launch.permissions.failedToStartGeneric'),
+      );
     } finally {
       stopFollowing();
       followChoices = ignore;

@@ -124,7 +124,7 @@ export class ExportSound {
     return meter.finishStage(
       {
         key: 'editedAudioRenderMs',
-        name: 'edited audio rendering',
+        name: 'FFmpeg edited audio rendering',
         onWatchdogChanged: (watchdog) => {
           progress.watchdog = watchdog;
         },

@@ -26,7 +26,7 @@ export function findSkipReasons(config: VideoExportConfig, hasCardProgram: boole
     'unsupported-annotation-overlay': config.annotationRegions.flat().length > 0,
     'unsupported-caption-overlay':
       config.autoCaptionSettings.enabled && autoCaptions.flat().length > 0,
-    'unsupported-webcam-overlay': webcam.enabled && config.webcamUrl !== null,
+    'native-webcam-style-mismatch': webcam.enabled && config.webcamUrl !== null,
   };
   return Object.keys(reasons).filter((reason) => reasons[reason]);
 }

@@ -109,7 +109,7 @@ function describeMachine(diagnostics: ExportRuntimeDiagnostics = {}): (string | 
     !!userAgent && `Runtime: ${userAgent}`,
     ...(hardware
       ? describeHardware(hardware)
-      : [capacity.length > 0 && `Hardware capacity: ${capacity.join(' and ')}`]),
+      : [capacity.length > 0 && `Hardware capacity: ${capacity.join('; ')}`]),
   ];
 }
 

@@ -5,6 +5,8 @@ import { useEditingController } from '../../editor/EditorProvider';
 import { SwatchRow } from '../SwatchRow';
 import type { AnnotationControlsProps } from './AnnotationControlsProps';
 
+const BLACK = '#000000';
+
 export function BlurControls({ annotation }: AnnotationControlsProps) {
   const { t } = useI18n();
   const { annotationCommands } = useEditingController();
@@ -24,11 +26,13 @@ export function BlurControls({ annotation }: AnnotationControlsProps) {
       />
       <SwatchRow
         label={t('editor.annotations.solidColor')}
-        colors={['#000000', '#FFFFFF']}
+        colors={[BLACK, '#FFFFFF']}
         value={isClear ? '' : blurColor}
         onChange={changeColor}
-        colorName={t('settings.background.color')}
-        pickerName={t('settings.background.customColor')}
+        nameColor={(color) =>
+          t(color === BLACK ? 'editor.annotations.black' : 'editor.annotations.white')
+        }
+        pickerName={t('editor.annotations.customColor')}
         none={{ name: t('editor.annotations.none'), onChoose: () => changeColor('') }}
       />
     </>

@@ -153,7 +153,7 @@ function Colors({ style, change }: StyleProps) {
           label={backgroundLabel}
           value={isClear ? '#000000' : style.backgroundColor}
           shown={style.backgroundColor}
-          caption={isClear ? t('editor.annotations.none') : undefined}
+          caption={t(isClear ? 'editor.annotations.none' : 'settings.background.color')}
           onChange={(backgroundColor) => change({ backgroundColor })}
           swatches={annotationSwatches}
           footer={

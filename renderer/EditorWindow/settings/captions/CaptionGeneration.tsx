@@ -21,7 +21,11 @@ function useCaptionLanguages() {
   const { t, locale } = useI18n();
   return [
     { value: 'auto', label: t('settings.captions.autoDetect') },
-    ...nameLanguages(CAPTION_LANGUAGES, locale),
+    ...nameLanguages(CAPTION_LANGUAGES, locale).map((language) =>
+      language.value === 'zh'
+        ? { ...language, label: t('settings.captions.simplifiedChinese') }
+        : language,
+    ),
   ];
 }
 

@@ -183,10 +183,10 @@ function ColorTab() {
             title={t('settings.background.customColor')}
             aria-label={t('settings.background.customColor')}
             aria-pressed={isPicked}
-            className={`grid aspect-square place-items-center rounded-control bg-control text-muted hover:bg-control-hover hover:text-ink ${chosenRing}`}
+            className={`grid aspect-square place-items-center rounded-control bg-control text-xs text-muted hover:bg-control-hover hover:text-ink ${chosenRing}`}
             style={{ background: isPicked ? chosen : undefined }}
           >
-            {!isPicked && <PlusIcon size={14} />}
+            {!isPicked && t('settings.background.pick')}
           </button>
         }
       >
