@@ -453,6 +453,8 @@ export interface ShellCapture {
    * gone, and on other systems.
    */
   findWindow(id: number): Promise<Rect | null>;
+  /** Whether the pointer is on this window or on what it has opened, and not on another one above it. */
+  isPointerOn(window: number): Promise<boolean>;
   listSources(options: {
     types: ('screen' | 'window')[];
     thumbnailSize?: Size;

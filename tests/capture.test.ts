@@ -344,6 +344,57 @@ test('a window can be read through shared memory also where it reaches over the 
   expect(image).toMatchObject({ size: 640 * 480 * 4 });
 });
 
+test('a film of a window has what that window opens, and nothing else that lies over it', async () => {
+  const [blue, shadow] = [0x0000ff, { left: 10, right: 20, top: 30, bottom: 40 }];
+  const place = async (id: number) =>
+    eventually('a window', () => desktopWindows().find((shown) => Number(shown.id) === id));
+  const other = openWindow('of the same program', green, 640, 480);
+  await place(other);
+  const id = openWindow('opens menus', red, 640, 480);
+  x11.setNumbers(id, '_GTK_FRAME_EXTENTS', 'CARDINAL', Object.values(shadow));
+  const { x, y } = await place(id);
+  const { capture } = await openCapture({ kind: 'window', id });
+  const size = await capture.ask('GetGeometry', capture.root);
+  expect(size).toMatchObject({ width: 610, height: 410 });
+  const colorAt = async (left: number, top: number) => {
+    const image = ['GetImage', wholePixels, capture.root, left, top, 1, 1, allBits] as const;
+    return (await capture.ask<{ data: Buffer }>(...image)).data.readUIntLE(0, 3);
+  };
+
+  const openMenu = (left: number, opener: number | null, from = x11) => {
+    const menu = from.newId();
+    const corner = [x + shadow.left + left, y + shadow.top];
+    const values = { backgroundPixel: blue, overrideRedirect: true };
+    from.tell('CreateWindow', menu, from.root, ...corner, 50, 50, 0, 0, 0, 0, values);
+    if (opener !== null) from.setNumbers(menu, 'WM_TRANSIENT_FOR', 'WINDOW', [opener]);
+    from.tell('MapWindow', menu);
+    onTestFinished(() => from.tell('DestroyWindow', menu));
+    return menu;
+  };
+  const stranger = await X11Connection.open(process.env.DISPLAY!);
+  onTestFinished(() => stranger.close());
+  openMenu(300, null, stranger);
+  openMenu(200, other);
+  const dialog = createWindow(green, [0, 0, 100, 100]);
+  x11.setNumbers(dialog, 'WM_TRANSIENT_FOR', 'WINDOW', [id]);
+  x11.tell('MapWindow', dialog);
+  const inFrame = await place(dialog);
+  const menu = openMenu(0, id);
+  openMenu(50, menu);
+  await stranger.drawn();
+  const colors = () => Promise.all([0, 50, 100, 200, 300].map((left) => colorAt(left, 0)));
+  await eventually('the menus', async () => (await colorAt(50, 0)) === blue);
+  expect(await colors()).toEqual([blue, blue, red, red, red]);
+  const corner = [inFrame.x - x - shadow.left, inFrame.y - y - shadow.top] as const;
+  expect(await colorAt(...corner)).toBe(green);
+  // Many programs don't tell which window a menu belongs to.
+  openMenu(100, null);
+  await eventually('the last menu', async () => (await colorAt(100, 0)) === blue);
+  x11.activate(other);
+  await eventually('the menu to be of another window', async () => (await colorAt(100, 0)) === red);
+  expect(await colors()).toEqual([blue, blue, red, red, red]);
+});
+
 test('a source that has gone is told soon', async () => {
   const start = Date.now();
   await expect(openStream('window:12345:0')).rejects.toThrow('no longer there');

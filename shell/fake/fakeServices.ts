@@ -61,6 +61,7 @@ export class FakeCapture implements ShellCapture {
   asksUser = false;
   mayShow = (_place: Rect) => true;
   findWindow = async (): Promise<Rect | null> => null;
+  isPointerOn = async (_window: number) => true;
 
   async listSources({
     types,

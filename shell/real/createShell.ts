@@ -181,6 +181,7 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       canLeaveWindowsOut: async () => false,
       mayShow: () => true,
       findWindow: async () => null,
+      isPointerOn: async () => true,
       listSources: async () => [],
     },
     dialogs: createDialogs({

@@ -42,6 +42,7 @@ function record(chosen: CaptureSource | null) {
   return {
     telemetry,
     pointer: shell.pointer,
+    capture: shell.capture,
     screens: shell.screens,
     wait: (ms: number) => vi.advanceTimersByTime(ms),
     choose(other: CaptureSource) {
@@ -222,6 +223,23 @@ test('a display that changes its shape is measured as it is fitted into the pict
   pointer.moveTo({ x: 1000, y: 500 });
   wait(40);
   expect((await end()).at(-1)).toMatchObject({ cx: 0.25, cy: 0.5 });
+});
+
+test('a press on another window that lies over the recorded one is none in its film', async () => {
+  const { placeWindow, pointer, capture, wait, end } = record({ id: 'window:7:0', name: 'Notes' });
+  placeWindow({ x: 400, y: 100, width: 400, height: 200 });
+  pointer.moveTo({ x: 500, y: 150 });
+  const click = async (over: number) => {
+    capture.isPointerOn = async (window) => window === over;
+    pointer.button('down');
+    await Promise.resolve();
+    wait(100);
+    pointer.button('up');
+  };
+  await click(8);
+  await click(7);
+  const interactions = (await end()).map(({ interactionType }) => interactionType);
+  expect(interactions.filter((type) => type !== 'move')).toEqual(['click', 'mouseup']);
 });
 
 test('a window is not mixed up with its display while it is being looked for', async () => {

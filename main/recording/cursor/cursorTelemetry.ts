@@ -6,6 +6,7 @@ import type {
   CursorTelemetrySample,
 } from '../../../bridge/records/recording';
 import type { MouseButtonEvent, Point, Shell, Size, Unsubscribe } from '../../../shell';
+import { windowHandleFromSourceId } from '../captureTarget';
 import type { PendingCursorTelemetry } from '../finalizeRecording';
 import type { WindowBoundsTracking } from '../windowBoundsTracking';
 import {
@@ -91,7 +92,7 @@ export function createCursorTelemetry(
   shell: Pick<Shell, 'platform' | 'screens' | 'pointer' | 'capture'>,
   { getSelectedSource, windowBounds, isOnLaunchBar }: TelemetrySurroundings,
 ): CursorTelemetry {
-  const { platform, screens, pointer } = shell;
+  const { platform, screens, pointer, capture } = shell;
   let run: Run | null = null;
   /** What waits for its video; the samples outlive the recording. */
   let pending: CursorTelemetrySample[] = [];
@@ -141,12 +142,12 @@ export function createCursorTelemetry(
     return sample;
   }
 
-  /** True when it is part of what is shown. */
-  function addPress(current: Run, button: number): boolean {
-    if (isOnLaunchBar(currentPointer(current))) return false;
+  /** Null when it isn't part of what is shown. */
+  function addPress(current: Run, button: number): CursorTelemetrySample | null {
+    if (isOnLaunchBar(currentPointer(current))) return null;
     const type = pressTypes[button];
     const sample = addSample(current, type ?? 'click');
-    if (type || !sample) return sample !== null;
+    if (type || !sample) return sample;
     const last = current.lastLeftClick;
     const isDouble =
       last !== null &&
@@ -154,7 +155,15 @@ export function createCursorTelemetry(
       Math.hypot(sample.cx - last.cx, sample.cy - last.cy) <= doubleClickDistance;
     if (isDouble) sample.interactionType = 'double-click';
     current.lastLeftClick = sample;
-    return true;
+    return sample;
+  }
+
+  /** Another program's window that lies over the recorded one isn't in the picture. */
+  async function withdrawIfElsewhere(current: Run, press: CursorTelemetrySample) {
+    const window = windowHandleFromSourceId(current.source?.id);
+    if (window === null || (await capture.isPointerOn(window))) return;
+    press.interactionType = 'move';
+    if (current.lastLeftClick === press) current.lastLeftClick = null;
   }
 
   function followMouse(current: Run): Unsubscribe {
@@ -162,12 +171,14 @@ export function createCursorTelemetry(
       // Only on Linux does the hook report pixels of the screen.
       if (platform === 'linux') current.hookPosition = { point, at: performance.now() };
     };
-    let isPressShown = false;
+    let press: CursorTelemetrySample | null = null;
     return pointer.watchMouse({
       onButton({ type, button, position }: MouseButtonEvent) {
         noticePosition(position);
-        if (type === 'down') isPressShown = addPress(current, button);
-        else if (isPressShown) addSample(current, 'mouseup');
+        if (type === 'down') {
+          press = addPress(current, button);
+          if (press) withdrawIfElsewhere(current, press).catch(() => {});
+        } else if (press && press.interactionType !== 'move') addSample(current, 'mouseup');
       },
       onMove: noticePosition,
       onError(error) {
@@ -226,7 +237,7 @@ export function createCursorTelemetry(
       stopTelemetry();
       pending = [];
       pendingVideo = null;
-      if (shell.capture.asksUser) return;
+      if (capture.asksUser) return;
       const source = getSelectedSource();
       windowBounds.startWindowBoundsTracking(source);
       const current: Run = {

@@ -3,6 +3,7 @@ import { SourceGoneError } from '../../page/captureRefusals';
 import { layerChannels } from '../../page/layerChannels';
 import type { DesktopStreamRequest, PreparedCapture } from '../../page/openDesktopStream';
 import { isWayland } from '../isWayland';
+import { belongsTo } from '../x11/belongsTo';
 import type { X11Connection } from '../x11/connection';
 import type { Monitor } from '../x11/screens';
 import { findWindow } from '../x11/windowShadow';
@@ -159,6 +160,11 @@ export function createCapture(channels: ShellChannels, parts: CaptureParts): Des
     canLeaveWindowsOut: async () => filter.isActive && (await x11.extension('composite')) !== null,
     mayShow: (place) => mayShow(chosen, place, listMonitors()),
     findWindow: (id) => findWindow(x11, id),
+    async isPointerOn(window) {
+      const { child } = await x11.ask<{ child: number }>('QueryPointer', x11.root);
+      // Some menus close as soon as they are pressed.
+      return belongsTo(x11, child, window).catch(() => true);
+    },
     listSources: (options) => listSources(x11, listMonitors(), options),
     async close() {
       followers.close();

@@ -94,11 +94,13 @@ export class X11Connection {
   readonly transparentVisual: number | null;
   readonly rootSize: { width: number; height: number };
   readonly #client: XClient;
+  readonly #ownDigits: number;
   readonly #atoms = new Map<string, number>(Object.entries(fixedAtoms));
   readonly #listeners = new Map<number, Set<(event: XEvent) => void>>();
 
   private constructor(display: XDisplay) {
     this.#client = display.client;
+    this.#ownDigits = display.resource_mask;
     const [screen] = display.screen;
     this.root = screen!.root;
     this.rootDepth = screen!.root_depth;
@@ -138,6 +140,11 @@ export class X11Connection {
 
   newId(): number {
     return this.#client.AllocID();
+  }
+
+  /** Whether one client of the server has made both windows. */
+  haveSameMaker(one: number, other: number): boolean {
+    return ((one ^ other) & ~this.#ownDigits) === 0;
   }
 
   /** Sends a request that has no answer. */

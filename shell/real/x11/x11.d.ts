@@ -38,6 +38,8 @@ declare module 'x11' {
 
   interface XDisplay {
     client: XClient;
+    /** The digits that tell apart what one client has made. */
+    resource_mask: number;
     screen: {
       root: number;
       root_depth: number;

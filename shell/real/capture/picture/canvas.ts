@@ -11,6 +11,21 @@ export interface Canvas extends Cutout {
   picture: number;
 }
 
+/** The given one if it fits: the server needs long to get fresh memory for another. */
+export function fitCanvas(
+  x11: X11Connection,
+  render: RenderExtension,
+  canvas: Canvas | null,
+  size: Size,
+): Canvas {
+  if (canvas?.place.width === size.width && canvas.place.height === size.height) return canvas;
+  if (canvas) {
+    render.FreePicture(canvas.picture);
+    x11.tell('FreePixmap', canvas.drawable);
+  }
+  return createCanvas(x11, render, size);
+}
+
 export function createCanvas(
   x11: X11Connection,
   render: RenderExtension,

@@ -4,6 +4,7 @@ import { automatic, type CompositeExtension } from '../../x11/drawing';
 import { readScreens } from '../../x11/screens';
 import { readShadow, withoutShadow } from '../../x11/windowShadow';
 import type { CaptureTarget } from '../filter/captureView';
+import { createMenuDrawing } from './drawMenus';
 
 /** A part of something that the X server draws on. */
 export interface Cutout {
@@ -46,6 +47,7 @@ async function followWindow(x11: X11Connection, id: number): Promise<CaptureSour
   const composite = await x11.extension<CompositeExtension>('composite');
   // The server then keeps an image of the whole window, also of what lies beyond the screen's edge.
   composite?.RedirectWindow(id, automatic);
+  const drawMenus = composite && (await createMenuDrawing(x11, id, composite));
 
   async function find(): Promise<Cutout> {
     if (!composite) return cutOut(id, await x11.ask<Geometry>('GetGeometry', id));
@@ -63,7 +65,7 @@ async function followWindow(x11: X11Connection, id: number): Promise<CaptureSour
   return async () => {
     // A minimised window has no image, so the last one stays.
     last = await find().catch(() => last);
-    return last;
+    return drawMenus ? drawMenus(last) : last;
   };
 }
 

@@ -1,9 +1,9 @@
 import type { Point, Rect } from '../../../index';
 import { followCompositor } from '../../x11/compositor';
 import type { X11Connection } from '../../x11/connection';
-import { paint, withChildren } from '../../x11/drawing';
+import { automatic, paint, withChildren } from '../../x11/drawing';
 import { contains, intersect } from '../../x11/screens';
-import { type Canvas, createCanvas } from './canvas';
+import { type Canvas, createCanvas, fitCanvas } from './canvas';
 import type { Cutout } from './captureSource';
 import type { FillMemory } from './clientMemory';
 import { Covers } from './covers';
@@ -29,6 +29,8 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
   const { render } = extensions;
   const covers = await Covers.create(x11);
   const layers = new WindowLayers(x11, extensions);
+  // From now on the server keeps the covered parts of all windows, until this connection ends.
+  extensions.composite.RedirectSubwindows(x11.root, automatic);
   const compositor = followCompositor(x11);
   const [pen, mask, black] = [x11.newId(), x11.newId(), x11.newId()];
   render.CreateSolidFill(black, 0, 0, 0, 1);
@@ -47,15 +49,9 @@ export async function createClearing(x11: X11Connection, extensions: LayerExtens
     shown = all.filter(({ id }) => !covers.includes(id));
   }
 
-  /** There is one for the whole screen, since the server needs long to get fresh memory for another. */
+  /** There is one for the whole screen. */
   function prepareCanvas({ width, height }: Rect, screen: Rect): Canvas {
-    const isFitting = canvas?.place.width === screen.width && canvas.place.height === screen.height;
-    if (canvas && !isFitting) {
-      render.FreePicture(canvas.picture);
-      x11.tell('FreePixmap', canvas.drawable);
-      canvas = null;
-    }
-    canvas ??= createCanvas(x11, render, screen);
+    canvas = fitCanvas(x11, render, canvas, screen);
     return { ...canvas, place: { x: 0, y: 0, width, height } };
   }
 

@@ -1,4 +1,5 @@
 import type { Rect, Size } from '../../../index';
+import { findTopLevel } from '../../x11/belongsTo';
 import { answer, eventMask, type X11Connection } from '../../x11/connection';
 
 const viewable = 2;
@@ -82,11 +83,6 @@ export class Covers {
     this.#shape?.SelectInput(window, 1);
   }
 
-  async #findTopLevel(window: number): Promise<number> {
-    const { parent } = await this.#x11.ask<{ parent: number }>('QueryTree', window);
-    return parent === this.#x11.root || parent === 0 ? window : this.#findTopLevel(parent);
-  }
-
   async #findOne(window: number): Promise<Cover | null> {
     const x11 = this.#x11;
     const shape = this.#shape;
@@ -96,7 +92,7 @@ export class Covers {
       x11.ask<Size>('GetGeometry', window),
       shape && answer<{ bounding: Rect }>((callback) => shape.QueryExtents(window, callback)),
       x11.getNumbers(window, '_QUILLARY_SEEN'),
-      this.#findTopLevel(window),
+      findTopLevel(x11, window),
     ]);
     if (mapState !== viewable) return null;
     // A window with soft edges isn't cut, but mostly empty.

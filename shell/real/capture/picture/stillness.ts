@@ -6,6 +6,12 @@ interface DamageExtension {
   Subtract(id: number, repair: number, parts: number): void;
 }
 
+interface DamageNotify {
+  damage: number;
+  drawable: number;
+  area: { x: number; y: number; w: number; h: number };
+}
+
 const growingBox = 2;
 
 /** A screen that plays a film is still for shorter times, between two of its pictures. */
@@ -30,24 +36,36 @@ interface ChangesToSee {
   isWindow: boolean;
 }
 
+/** From now on the connection is told when something is drawn there; null where no server tells that. */
+export async function followDrawing(
+  x11: X11Connection,
+  drawable: number,
+): Promise<DamageExtension | null> {
+  const damage = await x11.extension<DamageExtension>('damage');
+  damage?.Create(x11.newId(), drawable, growingBox);
+  return damage;
+}
+
 /** Lets a capture wait while there is nothing new: taking pictures of it costs as much as a film. */
 export async function createStillness(
   x11: X11Connection,
   drawable: number,
   { isUnseen, isWindow }: ChangesToSee,
 ): Promise<() => Promise<void>> {
-  const damage = await x11.extension<DamageExtension>('damage');
+  const damage = await followDrawing(x11, drawable);
   if (!damage) return async () => {};
-  const id = x11.newId();
+  const reported = new Set<number>();
   let lastToldAt = Number.NEGATIVE_INFINITY;
   let lastChangeAt = Number.NEGATIVE_INFINITY;
   let notice: (() => void) | null = null;
-  damage.Create(id, drawable, growingBox);
-  x11.onEvent(({ name, area }) => {
-    if (name !== 'DamageNotify') return;
-    const { x, y, w: width, h: height } = area as { x: number; y: number; w: number; h: number };
+  x11.onEvent((event) => {
+    if (event.name !== 'DamageNotify') return;
+    const { damage: id, drawable: place, area } = event as unknown as DamageNotify;
+    const { x, y, w: width, h: height } = area;
+    reported.add(id);
     lastToldAt = performance.now();
-    if (isUnseen({ x, y, width, height })) return;
+    // Also the menus of a window are followed, each with an area of its own.
+    if (place === drawable && isUnseen({ x, y, width, height })) return;
     lastChangeAt = lastToldAt;
     notice?.();
   });
@@ -66,6 +84,7 @@ export async function createStillness(
       notice = null;
     }
     // The server reports a change only once until it is told that the change was seen.
-    damage.Subtract(id, 0, 0);
+    for (const id of reported) damage.Subtract(id, 0, 0);
+    reported.clear();
   };
 }

@@ -1,7 +1,6 @@
 import type { Point, Rect, Size } from '../../../index';
 import { eventMask, type X11Connection, type XEvent } from '../../x11/connection';
 import {
-  automatic,
   type CompositeExtension,
   type FixesExtension,
   formatOfDepth,
@@ -65,7 +64,7 @@ export interface LayerExtensions {
   fixes: FixesExtension | null;
 }
 
-/** The windows of the desktop, each whole, also where others cover it. */
+/** The windows of the desktop, each whole once the server keeps its covered parts. */
 export class WindowLayers {
   readonly #x11: X11Connection;
   readonly #extensions: LayerExtensions;
@@ -80,8 +79,6 @@ export class WindowLayers {
     this.#extensions = extensions;
     x11.onEvent((event) => this.#receive(event));
     x11.selectEvents(x11.root, eventMask.substructureNotify | eventMask.propertyChange);
-    // From now on the server keeps their covered parts, until this connection ends.
-    extensions.composite.RedirectSubwindows(x11.root, automatic);
   }
 
   /** From the bottom up. */
@@ -188,7 +185,8 @@ export class WindowLayers {
     if (event.name === 'PropertyNotify' && event.atom === this.#x11.atom(wallpaperProperty)) {
       this.#wallpaper = undefined;
     }
-    if (!changesOfWindows.has(event.name ?? '')) return;
+    const isFocus = event.atom === this.#x11.atom('_NET_ACTIVE_WINDOW');
+    if (!isFocus && !changesOfWindows.has(event.name ?? '')) return;
     this.changeCount += 1;
     // Here `wid` is the parent, which was listened to, and `wid1` the window that has changed.
     const isPlaced = event.name === 'ConfigureNotify';

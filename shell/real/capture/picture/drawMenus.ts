@@ -1,0 +1,100 @@
+import type { Rect } from '../../../index';
+import { belongsTo, findTopLevel } from '../../x11/belongsTo';
+import type { X11Connection } from '../../x11/connection';
+import {
+  automatic,
+  type CompositeExtension,
+  type FixesExtension,
+  formatOfDepth,
+  paint,
+  type RenderExtension,
+  withChildren,
+} from '../../x11/drawing';
+import { intersect } from '../../x11/screens';
+import { findWindow } from '../../x11/windowShadow';
+import { type Canvas, fitCanvas } from './canvas';
+import type { Cutout } from './captureSource';
+import { followDrawing } from './stillness';
+import { type WindowLayer, WindowLayers } from './windowLayers';
+
+/**
+ * Draws over the picture of a window what it has opened: menus, lists, hints and dialogs are windows of
+ * their own. What reaches beyond it is cut off.
+ */
+export async function createMenuDrawing(
+  x11: X11Connection,
+  window: number,
+  composite: CompositeExtension,
+): Promise<((picture: Cutout) => Promise<Cutout>) | null> {
+  const [render, fixes] = await Promise.all([
+    x11.extension<RenderExtension>('render'),
+    x11.extension<FixesExtension>('fixes'),
+  ]);
+  if (!render) return null;
+  const layers = new WindowLayers(x11, { render, composite, fixes });
+  const followed = new Set<number>();
+  let canvas: Canvas | null = null;
+  /** The lowest first. */
+  let opened: WindowLayer[] = [];
+  /** Where the window itself is on the screen. */
+  let place: Rect | null = null;
+  let lookedAt = -1;
+
+  async function follow({ id }: WindowLayer) {
+    if (followed.has(id)) return;
+    followed.add(id);
+    composite.RedirectWindow(id, automatic);
+    await followDrawing(x11, id);
+  }
+
+  async function findOpened(): Promise<WindowLayer[]> {
+    const [shown, topLevel] = await Promise.all([layers.listShown(), findTopLevel(x11, window)]);
+    const own = shown.findIndex(({ id }) => id === topLevel);
+    // A minimised window keeps its last picture, in which nothing is open.
+    const above = own < 0 ? [] : shown.slice(own + 1);
+    const isOpened = await Promise.all(
+      // It may have closed.
+      above.map(({ id }) => belongsTo(x11, id, window).catch(() => false)),
+    );
+    return above.filter((_, index) => isOpened[index]);
+  }
+
+  async function lookAround() {
+    const { changeCount } = layers;
+    if (lookedAt === changeCount) return;
+    lookedAt = changeCount;
+    // The window may have closed.
+    const finding = findOpened().catch(() => []);
+    [opened, place] = await Promise.all([finding, findWindow(x11, window)]);
+    await Promise.all(opened.map(follow));
+  }
+
+  return async (picture) => {
+    await lookAround();
+    if (opened.length === 0 || !place) return picture;
+    const { width, height } = picture.place;
+    const [left, top] = [picture.place.x - place.x, picture.place.y - place.y];
+    canvas = fitCanvas(x11, render, canvas, {
+      width: picture.place.x + width,
+      height: picture.place.y + height,
+    });
+    const source = x11.newId();
+    render.CreatePicture(
+      source,
+      picture.drawable,
+      formatOfDepth(render, picture.depth),
+      withChildren,
+    );
+    const all = [0, 0, 0, 0, 0, 0, canvas.place.width, canvas.place.height];
+    render.Composite(paint.replace, source, 0, canvas.picture, ...all);
+    render.FreePicture(source);
+    for (const layer of opened) {
+      const { x, y, ...size } = intersect(layer.place, { ...place, width, height });
+      const from = [x - layer.place.x + layer.corner.x, y - layer.place.y + layer.corner.y];
+      const places = [...from, 0, 0, x + left, y + top, size.width, size.height];
+      render.Composite(paint.over, layers.pictureOf(layer), 0, canvas.picture, ...places);
+    }
+    await x11.drawn();
+    return { ...picture, drawable: canvas.drawable, depth: canvas.depth };
+  };
+}
