@@ -1,6 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import {
   copyFile,
+  type FileHandle,
   mkdir,
   open as openFile,
   readdir,
@@ -60,12 +61,17 @@ function open() {
   };
 }
 
+/** What is called on any open file. */
+async function findFileMethods(): Promise<FileHandle> {
+  const file = await openFile('/dev/null');
+  await file.close();
+  return Object.getPrototypeOf(file);
+}
+
 /** From now on the disk has no room for files that are longer than this. */
 async function fillDisk(longest: number) {
   type Write = (data: Uint8Array, from: number, length: number, position: number) => unknown;
-  const file = await openFile('/dev/null');
-  const methods: { write: Write } = Object.getPrototypeOf(file);
-  await file.close();
+  const methods = (await findFileMethods()) as { write: Write };
   const { write } = methods;
   vi.spyOn(methods, 'write').mockImplementation(async function (
     this: unknown,
@@ -305,6 +311,24 @@ test('the pointer is kept beside its own recording, also after one that can’t 
   const journal = join(folder, 'recording-6.webm.cursor.part');
   await vi.waitFor(async () => expect(await readFile(journal, 'utf8')).toContain('timeMs'));
 });
+
+test('a disk that doesn’t answer is asked once at a time, and no other film waits for it', async () => {
+  const { page, send, folder } = open();
+  const methods = await findFileMethods();
+  const silence = () => new Promise<never>(() => {});
+  const asked = vi.spyOn(methods, 'utimes').mockImplementation(silence);
+  vi.spyOn(methods, 'appendFile').mockImplementation(silence);
+  await page.request('set-recording-state', true);
+  await send('recording-5.webm', recorded, 700);
+  await sleep(2500);
+  // Files of other tests may be open, too.
+  const files = asked.mock.contexts;
+  expect(files).toHaveLength(new Set(files).size);
+  expect(files).not.toEqual([]);
+  await page.request('set-recording-state', false);
+  const other = page.request('get-cursor-telemetry', join(folder, 'recording-4.webm'));
+  expect(await other).toEqual({ success: true, samples: [] });
+}, 10_000);
 
 test('a recording without a pointer is offered by the next start, too', async () => {
   const { page, send, names } = open();

@@ -103,6 +103,18 @@ async function completeFromDisk(file: FileHandle, path: string) {
   await complete(file, index);
 }
 
+function showSignsOfLife(file: FileHandle): NodeJS.Timeout {
+  let isAnswered = true;
+  return setInterval(async () => {
+    // Each question to a disk that doesn't answer keeps one of the few threads that all files share.
+    if (!isAnswered) return;
+    isAnswered = false;
+    const now = new Date();
+    await file.utimes(now, now).catch(() => {});
+    isAnswered = true;
+  }, signOfLifeMs);
+}
+
 async function close({ file, signsOfLife }: Unfinished) {
   clearInterval(signsOfLife);
   await file.close();
@@ -186,10 +198,7 @@ export function createUnfinishedRecordings({
         else await onRescued((await end(path)).path);
       }).catch((error) => console.error(`The recording ${path} was left behind:`, error));
     };
-    const signsOfLife = setInterval(() => {
-      const now = new Date();
-      file.utimes(now, now).catch(() => {});
-    }, signOfLifeMs);
+    const signsOfLife = showSignsOfLife(file);
     onStarted(path);
     const unfinished: Unfinished = {
       startedAt,

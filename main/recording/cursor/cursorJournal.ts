@@ -22,6 +22,7 @@ const largestBytes = 2 ** 28;
  * stays beside the video until the user has been shown the recording.
  */
 export interface CursorJournal {
+  readonly videoPath: string;
   add(sample: CursorTelemetrySample): void;
   /** Settles once everything is written. */
   close(): Promise<void>;
@@ -52,6 +53,7 @@ export function openCursorJournal(
   write();
   const timer = setInterval(write, writePeriodMs);
   return {
+    videoPath,
     add(sample) {
       unwritten.push(sample);
     },

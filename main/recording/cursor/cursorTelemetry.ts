@@ -100,7 +100,8 @@ export function createCursorTelemetry(
   let pendingVideo: string | null = null;
   let hasReportedHook = false;
   let recordedVideo: string | null = null;
-  let closingJournal: Promise<void> | undefined;
+  /** By the names of their videos: only those have to wait for a disk that doesn't answer. */
+  const closingJournals = new Map<string, Promise<void>>();
 
   function currentPointer({ hookPosition }: Run): Point {
     // Each question also asks the system anew, so the answer is right only while it is asked all the time.
@@ -197,7 +198,7 @@ export function createCursorTelemetry(
   }
 
   async function restore(videoPath: string) {
-    await closingJournal;
+    await closingJournals.get(basename(videoPath));
     return restoreTelemetry(videoPath);
   }
 
@@ -218,14 +219,15 @@ export function createCursorTelemetry(
   }
 
   async function removeJournal(videoPath: string) {
-    await closingJournal;
+    await closingJournals.get(basename(videoPath));
     if (endRecording(videoPath).length === 0) await removeCursorJournal(videoPath);
   }
 
   function stopTelemetry() {
     if (!run) return;
     run.stop();
-    closingJournal = run.journal?.close();
+    const { journal } = run;
+    if (journal) closingJournals.set(basename(journal.videoPath), journal.close());
     windowBounds.stopWindowBoundsTracking();
     [pending, pendingVideo] = [run.samples, recordedVideo];
     recordedVideo = null;
