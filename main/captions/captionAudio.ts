@@ -1,5 +1,6 @@
-import { access } from 'node:fs/promises';
+import { inputArgs } from '../ffmpeg/inputArgs';
 import { adviseOnFullDisk } from '../ground/fileFailures';
+import { openPlainFile } from '../ground/plainFile';
 import { resolveRecordingSession } from '../projects/recordingSession';
 import {
   type AudioSidecarSource,
@@ -51,11 +52,11 @@ export async function extractCaptionAudio(
   const attempts: { source: CaptionAudioSource; error: unknown }[] = [];
   for (const source of sources) {
     try {
-      await access(source.path);
+      await (await openPlainFile(source.path)).close();
       await runTool(
         ffmpegPath,
         [
-          ...['-y', '-itsoffset', `${source.startDelayMs / 1000}`, '-i', source.path],
+          ...['-y', '-itsoffset', `${source.startDelayMs / 1000}`, ...inputArgs(source.path)],
           ...['-map', '0:a:0', '-vn', '-af', 'aresample=async=1:first_pts=0'],
           ...['-ac', '1', '-ar', '16000', '-c:a', 'pcm_s16le', soundPath],
         ],

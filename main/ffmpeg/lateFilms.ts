@@ -4,6 +4,7 @@ import { extname } from 'node:path';
 import { promisify } from 'node:util';
 import { mediaMimeType } from '../ground/mediaTypes';
 import { isOwnRecording } from '../ground/recordingFiles';
+import { inputArgs } from './inputArgs';
 import type { MediaCopies } from './mediaCopies';
 
 /**
@@ -29,7 +30,10 @@ async function findLateStart(ffprobePath: string, path: string): Promise<FilmSta
   const entries = 'format=format_name,start_time:stream=start_time';
   const { stdout } = await run(
     ffprobePath,
-    ['-v', 'error', '-select_streams', 'v:0', '-show_entries', entries, '-of', 'json', path],
+    [
+      ...['-v', 'error', '-select_streams', 'v:0', '-show_entries', entries, '-of', 'json'],
+      ...inputArgs(path),
+    ],
     { timeout: 30_000 },
   );
   const { format, streams } = JSON.parse(stdout) as {
@@ -66,7 +70,7 @@ export function createLateFilms(
         const start = await findStart(path);
         if (!start) return path;
         return await findMediaCopy(path, `film${extname(path)}`, [
-          ...['-copyts', '-itsoffset', `${-start.pictureSeconds}`, '-i', path],
+          ...['-copyts', '-itsoffset', `${-start.pictureSeconds}`, ...inputArgs(path)],
           ...['-map', '0:v:0', '-map', '0:a?', '-c', 'copy'],
           // The sound's lead-in stays before the start; it would push the first picture back.
           ...['-avoid_negative_ts', 'disabled', '-f', start.isMp4 ? 'mov' : 'matroska'],

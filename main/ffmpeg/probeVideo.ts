@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { VideoSourceMetadata } from '../../bridge/records/videoMetadata';
+import { inputArgs } from './inputArgs';
 import { parseFfmpegBanner } from './parseFfmpegBanner';
 
 const run = promisify(execFile);
@@ -20,7 +21,7 @@ export async function probeVideoMetadataWithFfmpeg(
   // Without an output file FFmpeg tells what it has read and then fails.
   const { stdout = '', stderr = '' } = await run(
     ffmpegPath,
-    ['-hide_banner', '-i', path],
+    ['-hide_banner', ...inputArgs(path)],
     limits,
   ).catch((error: { stdout?: string; stderr?: string }) => {
     if (error.stdout || error.stderr) return error;
@@ -78,6 +79,6 @@ export async function probeVideoStreamStats(
   path: string,
 ): Promise<VideoStreamStats> {
   const limits = { timeout: 120_000, maxBuffer: 2 * 2 ** 20 };
-  const { stdout } = await run(ffprobePath, [...statsArgs, path], limits);
+  const { stdout } = await run(ffprobePath, [...statsArgs, ...inputArgs(path)], limits);
   return parseVideoStreamStats(stdout);
 }

@@ -1,4 +1,5 @@
 import type { AudioMuxOptions, EditedTrackSegment } from '../../bridge/records/nativeExport';
+import { inputArgs } from '../ffmpeg/inputArgs';
 
 type SoundPiece = Omit<EditedTrackSegment, 'speed'> & { speed?: number };
 
@@ -74,7 +75,7 @@ function cutPiece(piece: PlacedPiece): string {
 
 /** By the file's own clock, as the picture is read; FFmpeg would begin to count at the file's first moment. */
 const openSound = (path: string, ...options: string[]) => [
-  ...['-seek_timestamp', '1', ...options, '-i', path],
+  ...['-seek_timestamp', '1', ...options, ...inputArgs(path)],
 ];
 
 /** Every piece is an input of its own, so that only what is heard is read. */
@@ -139,7 +140,7 @@ export function buildAudioMuxArgs(
   const pieces = findPieces(options);
   return [
     ...['-y', '-hide_banner', '-loglevel', 'error'],
-    ...(videoPath === null ? [] : ['-i', videoPath]),
+    ...(videoPath === null ? [] : inputArgs(videoPath)),
     ...(pieces.length > 0
       ? pieces.flatMap((piece) => openPiece(audioPath, piece))
       : openSound(audioPath)),

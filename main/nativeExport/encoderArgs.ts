@@ -2,6 +2,7 @@ import type {
   EncodingMode,
   NativeVideoExportStartOptions,
 } from '../../bridge/records/nativeExport';
+import { inputArgs } from '../ffmpeg/inputArgs';
 
 const quietly = ['-y', '-hide_banner', '-loglevel', 'error'];
 
@@ -18,7 +19,7 @@ export function buildH264StreamCopyArgs(
     ...[...quietly, ...inOneThread, '-f', 'h264', '-r', String(frameRate), '-i', 'pipe:0'],
     ...(soundPath === null
       ? ['-an']
-      : [...inOneThread, '-i', soundPath, '-map', '0:v:0', '-map', '1:a:0']),
+      : [...inOneThread, ...inputArgs(soundPath), '-map', '0:v:0', '-map', '1:a:0']),
     ...['-c', 'copy', '-movflags', '+faststart', outputPath],
   ];
 }

@@ -72,7 +72,11 @@ function checkTimes(options: AudioMuxOptions) {
   }
 }
 
-function describeMuxFailure({ code, signal, stderr }: FfmpegRunResult): string {
+function describeMuxFailure({ code, signal, stderr }: FfmpegRunResult, soundPath: string): string {
+  // A browser may still play a sound that is a playlist, too.
+  if (/not on whitelist/.test(stderr)) {
+    return describeExportFailure('soundFile', { name: basename(soundPath) });
+  }
   const ending = signal ? ` (signal ${signal})` : '';
   const details = stderr.trim() && `\nSTDERR:\n${stderr.trim()}`;
   return `FFmpeg audio mux exited with code ${code ?? 'unknown'}${ending}${details}`;
@@ -120,7 +124,9 @@ export function createAudioMuxer(
     );
     if (!result.success || run?.terminating) {
       await deleteFileQuietly(outputPath);
-      throw new Error(run?.terminating ? 'Export cancelled' : describeMuxFailure(result));
+      throw new Error(
+        run?.terminating ? 'Export cancelled' : describeMuxFailure(result, soundPath),
+      );
     }
     if (listener) {
       listener({ ratio: 1, processedSec: outputDurationSec, totalSec: outputDurationSec });

@@ -227,6 +227,20 @@ test.each<[string, AudioMuxOptions, number[]]>([
   expect(heard).toEqual(beeps.map((ms) => expect.closeTo(ms, -0.6)));
 });
 
+test('a sound that names another file brings nothing of that into the film', async () => {
+  const { page, openStream, approvedMedia } = await start();
+  const film = await openStream(readFileSync(silentFilm), 'mp4');
+  const gift = join(folder, 'gift.mic.wav');
+  const tag = 'ID3\x04\0\0\0\0\0\x0a'.padEnd(20, '\0');
+  writeFileSync(gift, `${tag}ffconcat version 1.0\nfile recording.webm\n`);
+  await approvedMedia.approveMediaPathWithRealpath(gift);
+  const audio = { audioMode: 'copy-source', audioSourcePath: gift } as const;
+  expect(await page.request('mux-exported-video-audio-from-path', film, audio)).toMatchObject({
+    success: false,
+    error: expect.stringContaining('The sound file “gift.mic.wav” can’t be read'),
+  });
+});
+
 /** What is heard of a sound that FFmpeg makes, from a place of it on and at a speed. */
 async function playAtSpeed(wave: string, startMs: number, speed: number): Promise<Float32Array> {
   // Compressed as recordings are, so that FFmpeg can begin to read only at some places.

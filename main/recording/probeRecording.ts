@@ -1,4 +1,5 @@
 import { runFfmpegProcess } from '../ffmpeg/ffmpegProcess';
+import { inputArgs } from '../ffmpeg/inputArgs';
 import { parseVideoStreamStats } from '../ffmpeg/probeVideo';
 import type { RunProgram } from '../ground/runProgram';
 
@@ -10,7 +11,7 @@ export function readFfmpegDuration(text: string): number {
 
 /** 0 when it can't be told. */
 export async function probeMediaDurationSeconds(path: string, ffmpegPath: string): Promise<number> {
-  const { stderr } = await runFfmpegProcess(ffmpegPath, ['-i', path, '-hide_banner'], 5000);
+  const { stderr } = await runFfmpegProcess(ffmpegPath, ['-hide_banner', ...inputArgs(path)], 5000);
   return readFfmpegDuration(stderr) || 0;
 }
 
@@ -18,7 +19,7 @@ export async function hasAudioStream(path: string, ffmpegPath: string): Promise<
   const decodeSomeSound = ['-map', '0:a:0', '-frames:a', '1', '-f', 'null', '-'];
   const { stderr } = await runFfmpegProcess(
     ffmpegPath,
-    ['-hide_banner', '-i', path, ...decodeSomeSound],
+    ['-hide_banner', ...inputArgs(path), ...decodeSomeSound],
     20_000,
   );
   return /Stream #.*Audio:/i.test(stderr);
@@ -39,7 +40,9 @@ export async function probeVideoStreamDuration(
 ): Promise<VideoStreamDuration | null> {
   const args = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', streamFields];
   try {
-    const json = await run(ffprobePath, [...args, '-of', 'json', path], { timeoutMs: 30_000 });
+    const json = await run(ffprobePath, [...args, '-of', 'json', ...inputArgs(path)], {
+      timeoutMs: 30_000,
+    });
     const { durationSec, frameCount, frameRate } = parseVideoStreamStats(json);
     const countedSeconds =
       frameCount !== null && frameRate !== null ? frameCount / frameRate : null;

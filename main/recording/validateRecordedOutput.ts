@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { runFfmpegProcess } from '../ffmpeg/ffmpegProcess';
+import { inputArgs } from '../ffmpeg/inputArgs';
 import { readFfmpegDuration } from './probeRecording';
 
 export interface RecordedOutput {
@@ -32,7 +33,7 @@ export async function validateRecordedOutput(
   const decodeOnePicture = ['-map', '0:v:0', '-frames:v', '1', '-f', 'null', '-'];
   const { success, code, signal, stderr } = await runFfmpegProcess(
     ffmpegPath,
-    ['-hide_banner', '-i', path, ...decodeOnePicture],
+    ['-hide_banner', ...inputArgs(path), ...decodeOnePicture],
     20_000,
   );
   if (code === null) {

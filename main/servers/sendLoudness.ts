@@ -4,6 +4,7 @@ import type { ServerResponse } from 'node:http';
 import { constants, setPriority } from 'node:os';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { inputArgs } from '../ffmpeg/inputArgs';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { LevelMeter, type LoudnessRequest } from './LevelMeter';
 import type { Pause } from './Pause';
@@ -13,7 +14,7 @@ const sampleRate = 48_000;
 
 const loudnessArgs = (path: string, startTime: number) => [
   ...['-v', 'error', '-nostdin', ...(startTime > 0 ? ['-ss', `${startTime}`] : [])],
-  ...['-i', path, '-map', '0:a:0'],
+  ...[...inputArgs(path), '-map', '0:a:0'],
   // Silence where the sound begins late or has a gap.
   ...['-af', `aresample=${sampleRate}:async=1:first_pts=0`],
   // Levels are counted here: FFmpeg's own statistics take as long as the decoding.

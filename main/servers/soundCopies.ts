@@ -1,3 +1,4 @@
+import { inputArgs } from '../ffmpeg/inputArgs';
 import type { MediaCopies } from '../ffmpeg/mediaCopies';
 
 /** FFmpeg's arguments for each kind of copy. */
@@ -27,7 +28,7 @@ export function findSoundCopy(
 ): Promise<string> {
   return findMediaCopy(path, 'sound.m4a', [
     // The copy keeps to the clock of the file, which may not begin at 0.
-    ...['-copyts', '-i', path, '-map', '0:a:0'],
+    ...['-copyts', ...inputArgs(path), '-map', '0:a:0'],
     ...[...kinds[kind], '-f', 'mp4'],
   ]);
 }

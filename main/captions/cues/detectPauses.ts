@@ -1,3 +1,4 @@
+import { inputArgs } from '../../ffmpeg/inputArgs';
 import type { RunTool } from '../runTool';
 import { inTimeOrder, type SilenceSpan } from './captionText';
 
@@ -69,7 +70,8 @@ export async function detectPauses(
   soundPath: string,
 ): Promise<Pauses> {
   const listen = async (filter: string) => {
-    const args = ['-hide_banner', '-nostats', '-i', soundPath, '-af', filter, '-f', 'null', '-'];
+    const input = ['-hide_banner', '-nostats', ...inputArgs(soundPath)];
+    const args = [...input, '-af', filter, '-f', 'null', '-'];
     return (await runTool(ffmpegPath, args, { limitMs: 300_000 })).errors;
   };
   const find = async (level: number, seconds: number) =>

@@ -5,6 +5,7 @@ import {
   runFfmpegProcess,
 } from '../../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
+import { inputArgs } from '../../ffmpeg/inputArgs';
 import { resolveAudioFallbackPaths } from '../../recording/audioSidecars';
 import { hasAudioStream } from '../../recording/probeRecording';
 import { say } from '../../texts/say';
@@ -47,8 +48,8 @@ export function buildFastProxyArgs({ videoPath, audioInputs, outputPath }: FastP
   ];
   const sound = ['-map', '[aout]', '-c:a', 'aac', '-b:a', '96k', '-ac', '1'];
   return [
-    ...['-hide_banner', '-loglevel', 'error', '-y', '-i', videoPath],
-    ...files.flatMap((path) => ['-i', path]),
+    ...['-hide_banner', '-loglevel', 'error', '-y', ...inputArgs(videoPath)],
+    ...files.flatMap(inputArgs),
     ...['-filter_complex', filters.join(';'), '-map', '[vout]'],
     ...(audioInputs.length > 0 ? sound : []),
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '32'],

@@ -1,5 +1,6 @@
 import type { EncodingMode } from '../../../bridge/records/nativeExport';
 import type { NativeStaticLayoutRequest } from '../../../bridge/records/staticLayoutExport';
+import { inputArgs } from '../../ffmpeg/inputArgs';
 import { bt709Args, buildX264Args, ffmpegBitrateArgs } from '../encoderArgs';
 import { buildPictureMap } from './pictureMap';
 
@@ -86,8 +87,8 @@ export function buildStaticLayoutArgs(
     ...['-stats_period', '0.5', '-progress', 'pipe:1', '-nostats'],
     ...(decodesOnCard ? ['-hwaccel', 'cuda'] : []),
     // The page knows the pictures by the times that the file gives them.
-    ...['-copyts', ...skipToStart(request, range), '-i', inputPath],
-    ...(surroundingsPath ? ['-i', surroundingsPath] : []),
+    ...['-copyts', ...skipToStart(request, range), ...inputArgs(inputPath)],
+    ...(surroundingsPath ? inputArgs(surroundingsPath) : []),
     ...['-filter_complex', buildGraph(request, range), '-map', '[out]', '-an'],
     ...['-frames:v', `${range.end - range.start}`, '-r', `${frameRate}`],
     ...['-c:v', encoder, ...chooseEncoding(encoder, request), '-pix_fmt', 'yuv420p'],

@@ -3,6 +3,7 @@ import type { BrowserMicrophoneProfile } from '../../../bridge/records/settings'
 import type { Environment } from '../../../shell';
 import { describeFfmpegFailure, runFfmpegProcess } from '../../ffmpeg/ffmpegProcess';
 import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
+import { inputArgs } from '../../ffmpeg/inputArgs';
 import { deleteFile } from '../../ground/deleteFile';
 import { withoutExtension } from '../../ground/recordingFiles';
 import { fillInPlace, writeInPlace } from '../../ground/replaceFile';
@@ -47,7 +48,7 @@ interface Tools {
 
 async function clean(source: string, path: string, ffmpegPath: string, profile?: string) {
   for (const filters of [microphoneCleanupFilters(profile), keepInStep]) {
-    const input = ['-y', '-hide_banner', '-nostdin', '-nostats', '-i', source, '-vn'];
+    const input = ['-y', '-hide_banner', '-nostdin', '-nostats', ...inputArgs(source), '-vn'];
     const output = ['-ac', '1', '-ar', '48000', '-af', filters, '-c:a', 'pcm_s16le'];
     try {
       await fillInPlace(path, async (partial) => {

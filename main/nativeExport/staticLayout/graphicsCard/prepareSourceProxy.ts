@@ -5,6 +5,7 @@ import {
   type FfmpegRun,
   runFfmpegProcess,
 } from '../../../ffmpeg/ffmpegProcess';
+import { inputArgs } from '../../../ffmpeg/inputArgs';
 import { probeVideoMetadataWithFfmpeg } from '../../../ffmpeg/probeVideo';
 
 const highestBitrate = 80_000_000;
@@ -63,7 +64,7 @@ export async function prepareSourceProxy(
     ffmpegPath,
     [
       // The film counts by the times in the recording's own file.
-      ...['-y', '-hide_banner', '-loglevel', 'error', '-copyts', '-i', inputPath],
+      ...['-y', '-hide_banner', '-loglevel', 'error', '-copyts', ...inputArgs(inputPath)],
       ...['-map', '0:v:0', '-an'],
       ...['-vf', filter, '-c:v', 'libx264', '-preset', 'veryfast', '-tune', 'zerolatency'],
       ...['-g', `${2 * rate}`, '-b:v', `${bitrate}`, '-maxrate', `${Math.round(1.25 * bitrate)}`],
