@@ -1,5 +1,6 @@
-import { readFile, writeFile } from 'node:fs/promises';
 import type { LiveTranscript } from '../../bridge/records/cloud';
+import { readPlainFile } from '../ground/plainFile';
+import { writeInPlace } from '../ground/replaceFile';
 import { isStructured } from './errors';
 
 const longestText = 200_000;
@@ -16,12 +17,12 @@ export async function saveLiveTranscript(videoPath: string, transcript: unknown)
     text: text.slice(0, longestText),
     words: Array.isArray(words) ? words.slice(0, mostWords) : [],
   };
-  await writeFile(pathOf(videoPath), JSON.stringify(stored), 'utf8');
+  await writeInPlace(pathOf(videoPath), JSON.stringify(stored));
 }
 
 export async function readLiveTranscript(videoPath: string): Promise<LiveTranscript | null> {
   try {
-    const stored = JSON.parse(await readFile(pathOf(videoPath), 'utf8')) as LiveTranscript;
+    const stored = JSON.parse(await readPlainFile(pathOf(videoPath))) as LiveTranscript;
     return typeof stored.text === 'string' ? stored : null;
   } catch {
     return null;

@@ -1,4 +1,4 @@
-import { stat, writeFile } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AudioMuxMetrics, AudioMuxOptions } from '../../bridge/records/nativeExport';
 import type { ShellWindow } from '../../shell';
@@ -8,6 +8,7 @@ import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { createExportFolder } from '../ground/exportFolder';
 import { adviseOnFullDisk } from '../ground/fileFailures';
 import { createPageBelongings, onPageGone } from '../ground/pageBelongings';
+import { writeInPlace } from '../ground/replaceFile';
 import { answer } from './answer';
 import { encodedSoundExtension } from './audioMuxArgs';
 import { inMemorySaveLimitError } from './inMemorySaveLimit';
@@ -156,7 +157,7 @@ export function registerNativeVideoIpc(
       const startedAt = performance.now();
       const videoPath = join(await createExportFolder(directories), 'quillary-export-video.mp4');
       temps.registerManagedExportTemp(videoPath);
-      await writeFile(videoPath, data).catch(async (error) => {
+      await writeInPlace(videoPath, data).catch(async (error) => {
         await temps.discardManagedExportTemp(videoPath);
         throw error;
       });

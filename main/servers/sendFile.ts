@@ -1,8 +1,8 @@
-import { open } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { hasErrorCode } from '../ground/hasErrorCode';
+import { openPlainFile } from '../ground/plainFile';
 import type { ByteRange } from './answerRange';
 
 /** Sends a part of a file piece by piece, as fast as it is read; `change` is what the pieces go through. */
@@ -17,7 +17,7 @@ export async function sendFile(
     response.end();
     return;
   }
-  const file = await open(path);
+  const file = await openPlainFile(path);
   // Also closes the file when a player drops the answer half-way, as it does at every seek.
   const stream = file.createReadStream({ start, end });
   try {

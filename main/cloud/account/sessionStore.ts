@@ -1,8 +1,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { open, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { ShellSecrets } from '../../../shell';
 import { deleteFile } from '../../ground/deleteFile';
+import { fillInPlace } from '../../ground/replaceFile';
 import { type AccountSession, isAccountSession } from './accountSession';
 
 const keyName = 'account-session';
@@ -64,13 +65,16 @@ export class EncryptedSessionStore {
   save(session: AccountSession): Promise<boolean> {
     return this.#change(async () => {
       if (!(await this.#secrets.isAvailable())) return false;
-      const temporaryPath = `${this.filePath}.tmp`;
-      await mkdir(dirname(this.filePath), { recursive: true });
-      // A file that was left behind may be readable by other users.
-      await deleteFile(temporaryPath);
       const bytes = encrypt(JSON.stringify(session), await this.#readOrMakeKey());
-      await writeFile(temporaryPath, bytes, { mode: 0o600, flag: 'wx' });
-      await rename(temporaryPath, this.filePath);
+      await fillInPlace(this.filePath, async (partial) => {
+        const file = await open(partial, 'r+');
+        try {
+          await file.chmod(0o600);
+          await file.writeFile(bytes);
+        } finally {
+          await file.close();
+        }
+      });
       return true;
     });
   }

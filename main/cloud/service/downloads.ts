@@ -1,9 +1,8 @@
-import { createWriteStream } from 'node:fs';
-import { mkdir, rename } from 'node:fs/promises';
+import { open as openFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { deliveryHosts, resolveCdnUrl } from '../../../bridge/records/cloudService';
-import { deleteFile } from '../../ground/deleteFile';
+import { fillInPlace } from '../../ground/replaceFile';
 import { say } from '../../texts/say';
 import { QuillaryApiError } from '../errors';
 import { createDeadline, type Deadline } from '../exchange';
@@ -95,17 +94,11 @@ export function createDownloads({ endpoints: { cdnUrl }, fetch }: ServiceConnect
     },
     /** Answers the path of the saved file, which is there only when it is whole. */
     async downloadAudio(url: string, folder: string, fileName: string): Promise<string> {
-      await mkdir(folder, { recursive: true });
       const target = join(folder, narrationFileName(fileName));
-      const partial = `${target}.part`;
-      const content = await open(url, 'audio');
-      try {
-        await pipeline(content, createWriteStream(partial));
-        await rename(partial, target);
-      } catch (error) {
-        await deleteFile(partial);
-        throw error;
-      }
+      await fillInPlace(target, async (partial) => {
+        const content = await open(url, 'audio');
+        await pipeline(content, (await openFile(partial, 'r+')).createWriteStream());
+      });
       return target;
     },
   };

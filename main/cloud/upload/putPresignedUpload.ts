@@ -1,9 +1,9 @@
-import { createReadStream } from 'node:fs';
 import { type ClientRequest, request as requestHttp } from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { text as readText } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { errorMessage } from '../../../bridge/errorMessage';
+import { openPlainFile } from '../../ground/plainFile';
 import { sayForService } from '../../texts/say';
 import { QuillaryApiError } from '../errors';
 import { createDeadline, type Deadline } from '../exchange';
@@ -58,6 +58,7 @@ async function sendFile(
   { filePath, onProgress }: PresignedUpload,
   deadline: Deadline,
 ): Promise<{ status: number; text: string }> {
+  const file = await openPlainFile(filePath);
   let hasAnswer = false;
   const answered = new Promise<{ status: number; text: string }>((resolve, reject) => {
     sending.once('error', reject);
@@ -78,7 +79,7 @@ async function sendFile(
       yield chunk;
     }
   }
-  const sent = pipeline(createReadStream(filePath), countBytes, sending).catch((error) => {
+  const sent = pipeline(file.createReadStream(), countBytes, sending).catch((error) => {
     if (!hasAnswer) throw error;
   });
   return Promise.race([answered, sent.then(() => answered)]);

@@ -1,4 +1,4 @@
-import { mkdir, stat, writeFile } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type {
   NativeStaticLayoutRequest,
@@ -12,6 +12,7 @@ import {
   runFfmpegProcess,
 } from '../../ffmpeg/ffmpegProcess';
 import { deleteTemporary } from '../../ground/deleteTemporary';
+import { writeInPlace } from '../../ground/replaceFile';
 import { buildConcatArgs, concatListLine, isCudaOutOfMemory, planChunks } from './chunks';
 import { buildStaticLayoutArgs, type FrameRange } from './layoutArgs';
 
@@ -96,7 +97,7 @@ export async function renderWithFfmpeg(rendering: FfmpegRendering): Promise<Stat
       await renderRange(range, path, index);
     }
     const list = join(folder, 'chunks.txt');
-    await writeFile(list, chunks.map(({ path }) => `${concatListLine(path)}\n`).join(''));
+    await writeInPlace(list, chunks.map(({ path }) => `${concatListLine(path)}\n`).join(''));
     const args = buildConcatArgs(list, outputPath);
     const joined = await runFfmpegProcess(ffmpegPath, args, shortestTimeLimitMs, run);
     if (!joined.success) throw new RenderingFailure(joined);

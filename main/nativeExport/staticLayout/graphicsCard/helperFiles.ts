@@ -1,9 +1,9 @@
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   GraphicsCardLayout,
   NativeStaticLayoutRequest,
 } from '../../../../bridge/records/staticLayoutExport';
+import { writeInPlace } from '../../../ground/replaceFile';
 
 /** Six decimals at most, and never an exponent. */
 export function formatNumberArg(value: number): string {
@@ -61,7 +61,7 @@ export async function writeHelperFiles(
   const files: HelperFiles = {};
   const write = async (key: keyof HelperFiles, name: string, data: string | Uint8Array) => {
     files[key] = join(folder, name);
-    await writeFile(files[key], data);
+    await writeInPlace(files[key], data);
   };
   if (needsTimelineMap(request)) {
     const rows = request.timelineSegments.map((segment) => [

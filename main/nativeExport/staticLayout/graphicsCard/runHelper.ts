@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
-import { copyFile, mkdir, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { constants, setPriority } from 'node:os';
 import { basename, join } from 'node:path';
 import type { CardBackend } from '../../../../bridge/records/staticLayoutExport';
 import type { FfmpegRun } from '../../../ffmpeg/ffmpegProcess';
+import { writeInPlace } from '../../../ground/replaceFile';
 import { type HelperSummary, readHelperSummary } from './checkHelperSummary';
 import {
   createStepDetector,
@@ -48,14 +49,14 @@ async function keepDiagnostics(
   const base = join(folder, `${Date.now()}-${toFileName(isCuda ? sessionId : backend)}`);
   const artifacts = keptArguments.filter((name) => isCuda && args.includes(name));
   const manifest = { backend, ...outcome, ...(isCuda && { sessionId }), args };
-  await mkdir(artifacts.length > 0 ? `${base}.artifacts` : folder, { recursive: true });
   await Promise.allSettled([
-    writeFile(`${base}.manifest.json`, `${JSON.stringify(manifest, null, 2)}\n`),
-    writeFile(`${base}.stdout.${isCuda ? 'json' : 'log'}`, output.stdout),
-    writeFile(`${base}.stderr.log`, output.stderr),
-    ...artifacts.map((name) => {
+    writeInPlace(`${base}.manifest.json`, `${JSON.stringify(manifest, null, 2)}\n`),
+    writeInPlace(`${base}.stdout.${isCuda ? 'json' : 'log'}`, output.stdout),
+    writeInPlace(`${base}.stderr.log`, output.stderr),
+    ...artifacts.map(async (name) => {
       const path = args[args.indexOf(name) + 1]!;
-      return copyFile(path, join(`${base}.artifacts`, `${name.slice(2)}-${basename(path)}`));
+      const copy = join(`${base}.artifacts`, `${name.slice(2)}-${basename(path)}`);
+      await writeInPlace(copy, await readFile(path));
     }),
   ]);
 }
