@@ -1,4 +1,5 @@
 import { useScopedTranslation } from '../locales/i18n';
+import { HudTooltip } from '../ui/launchBar/HudTooltip';
 import { useHudInteraction } from '../ui/launchBar/hudInteraction';
 import type { useWebcamPreview } from './interaction/useWebcamPreview';
 
@@ -14,13 +15,18 @@ export function WebcamPreview({ preview }: { preview: ReturnType<typeof useWebca
       {...useHudInteraction()}
       {...preview.webcamPreviewHandlers}
     >
-      <video
-        ref={preview.setRecordingWebcamPreviewNode}
-        aria-label={t('recording.webcam')}
-        muted
-        playsInline
-        className="size-full -scale-x-100 object-cover"
-      />
+      {/* Within the box, so that a press hides it before a drag takes the pointer. */}
+      <HudTooltip label={t('recording.webcam')}>
+        <div className="size-full">
+          <video
+            ref={preview.setRecordingWebcamPreviewNode}
+            aria-label={t('recording.webcam')}
+            muted
+            playsInline
+            className="size-full -scale-x-100 object-cover"
+          />
+        </div>
+      </HudTooltip>
     </div>
   );
 }

@@ -947,8 +947,8 @@ export const de: Translation = {
         snappy: 'Zügig',
         linear: 'Linear',
       },
-      showCursor: 'Mauszeiger anzeigen',
-      loopCursor: 'Mauszeiger in Schleife',
+      showCursor: 'Anzeigen',
+      loopCursor: 'In Schleife',
       cursorStyle: 'Stil des Mauszeigers',
       cursorStyleOptions: {
         macos: 'macOS',

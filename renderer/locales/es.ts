@@ -922,8 +922,8 @@ export const es: Translation = {
         snappy: 'Ágil',
         linear: 'Lineal',
       },
-      showCursor: 'Mostrar el puntero',
-      loopCursor: 'Puntero en bucle',
+      showCursor: 'Mostrar',
+      loopCursor: 'En bucle',
       cursorStyle: 'Estilo del puntero',
       cursorStyleOptions: {
         macos: 'macOS',

@@ -934,8 +934,8 @@ export const fr: Translation = {
         snappy: 'Vif',
         linear: 'Linéaire',
       },
-      showCursor: 'Afficher le pointeur',
-      loopCursor: 'Pointeur en boucle',
+      showCursor: 'Afficher',
+      loopCursor: 'En boucle',
       cursorStyle: 'Style du pointeur',
       cursorStyleOptions: {
         macos: 'macOS',

@@ -930,8 +930,8 @@ export const it: Translation = {
         snappy: 'Rapido',
         linear: 'Lineare',
       },
-      showCursor: 'Mostra il puntatore',
-      loopCursor: 'Puntatore in loop',
+      showCursor: 'Mostra',
+      loopCursor: 'In loop',
       cursorStyle: 'Stile del puntatore',
       cursorStyleOptions: {
         macos: 'macOS',

@@ -927,8 +927,8 @@ export const nl: Translation = {
         snappy: 'Vlot',
         linear: 'Lineair',
       },
-      showCursor: 'Muisaanwijzer tonen',
-      loopCursor: 'Muisaanwijzer in een lus',
+      showCursor: 'Tonen',
+      loopCursor: 'In een lus',
       cursorStyle: 'Stijl van de muisaanwijzer',
       cursorStyleOptions: {
         macos: 'macOS',

@@ -919,8 +919,8 @@ export const ptBR: Translation = {
         snappy: 'Ágil',
         linear: 'Linear',
       },
-      showCursor: 'Mostrar o ponteiro',
-      loopCursor: 'Ponteiro em repetição',
+      showCursor: 'Mostrar',
+      loopCursor: 'Em repetição',
       cursorStyle: 'Estilo do ponteiro',
       cursorStyleOptions: {
         macos: 'macOS',

@@ -62,7 +62,7 @@ export function RecordingControls(props: RecordingControlsProps) {
         <HudTooltip label={liveTranscript.slice(-1000)}>
           <output
             // Clipped at its beginning, so that the newest words stay in view.
-            className="flex max-w-65 justify-end overflow-hidden text-base whitespace-nowrap text-muted"
+            className="flex h-10 max-w-65 items-center justify-end overflow-hidden text-base whitespace-nowrap text-muted"
           >
             {liveTranscript}
           </output>
