@@ -102,7 +102,10 @@ test('only approved files leave the disk, whatever leads to them', async () => {
   expect((await fetch(`${url}/other?path=${path}`)).status).toBe(404);
 });
 
-test('a page learns how loud a recording is, without reading it', async () => {
+// FFmpeg leaves the processor to everything else here, and waits long on a busy machine.
+test('a page learns how loud a recording is, without reading it', {
+  timeout: 120_000,
+}, async () => {
   const { server, urlOf, approvedMedia, folder } = await startMedia();
   const path = join(folder, 'sound.wav');
   const sound = 'aevalsrc=0.5*gte(t\\,1)|0.25:s=48000:d=2';

@@ -161,7 +161,8 @@ test('a recording that was thrown away goes with its window, unless it is wanted
     await start({ ...silence, capturesSystemAudio: true });
     await sleep(300);
     expect(await stop({ discard: 'later' })).toMatchObject({ success: true });
-    expect(await files()).toHaveLength(isWanted ? 1 : 4);
+    // The pointer's way and the notes are written a moment later.
+    await vi.waitFor(async () => expect(await files()).toHaveLength(isWanted ? 1 : 4), 20_000);
     if (isWanted) expect(durationOf((await stop()).path!)).toBeGreaterThan(0.2);
     else page.window.destroy();
   }

@@ -1,5 +1,4 @@
 // @vitest-environment jsdom
-import { setTimeout } from 'node:timers/promises';
 import { createRoot } from 'react-dom/client';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Toaster, toast } from '../../ui/toasts';
@@ -20,11 +19,13 @@ test('the latest question about a clip stays when those before it are taken back
     stores.timeline.setState({ selectedClipId: id });
     selection.deleteSelected();
   };
-  const countShown = () =>
-    document.querySelectorAll('[data-sonner-toast][data-removed=false]').length;
+  const findShown = () => [...document.querySelectorAll('[data-sonner-toast]')];
   ask('clip-1');
-  await vi.waitFor(() => expect(countShown()).toBe(1));
+  await vi.waitFor(() => expect(findShown()).toHaveLength(1));
+  const [first] = findShown();
   for (const id of ['clip-2', 'clip-1']) ask(id);
-  await setTimeout(100);
-  expect(countShown()).toBe(1);
+  await vi.waitFor(() => {
+    const shown = findShown();
+    expect([shown.length, shown.includes(first!)]).toEqual([1, false]);
+  });
 });
