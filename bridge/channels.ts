@@ -130,7 +130,6 @@ export const channels = {
    */
   'hud-overlay-done': oneWay<[]>(),
   'hud-overlay-renderer-ready': oneWay<[]>(),
-  'hud-overlay-set-webcam-preview-visible': oneWay<[visible: boolean]>(),
   'hud-overlay-shown': event(),
   'get-hud-overlay-capture-protection': request<
     [],

@@ -23,8 +23,9 @@ export function requireNetwork() {
   const { stderr } = spawnSync('npm', ['ping', '--fetch-retries=0'], options);
   // A slow network has other complaints, or none.
   if (!/EAI_AGAIN|ENOTFOUND/.test(stderr)) return;
+  const details = process.env.QUILLARY_LOG === '1' ? `\n\n${stderr.trim()}` : '';
   throw new SetupError(
-    `The packages Quillary needs can’t be fetched: this computer seems to be offline.\n\n${stderr.trim()}`,
+    `The packages Quillary needs can’t be fetched: this computer seems to be offline.${details}`,
   );
 }
 

@@ -17,7 +17,7 @@ async function loadWith(npm = 'exit 0') {
 }
 
 test.each([
-  ['nobody answers', 'EAI_AGAIN', /seems to be offline.*EAI_AGAIN/s],
+  ['nobody answers', 'EAI_AGAIN', /seems to be offline\.$/],
   ['the answer comes too late', 'ETIMEDOUT', null],
   ['the registry knows no such question', 'E404', null],
 ])('a computer is called offline only where nobody answers: %s', async (_, code, complaint) => {

@@ -83,13 +83,6 @@ export function LaunchBar() {
   }, [face, openId, requestClose]);
 
   const isPreviewShown = webcamPreview.showRecordingWebcamPreview;
-  useEffect(() => {
-    findBridge().hudOverlaySetWebcamPreviewVisible?.(isPreviewShown);
-    return () => {
-      findBridge().hudOverlaySetWebcamPreviewVisible?.(false);
-    };
-  }, [isPreviewShown]);
-
   const movesWholeWindow =
     settings.platform === 'linux' || settings.hudOverlayMousePassthroughSupported === false;
   return (

@@ -7,7 +7,7 @@ import { I18nProvider } from '../../renderer/locales/i18n';
 import { deriveFilm, mapRegionsToFilm } from '../../renderer/mediaTiming/film';
 import { normalizeEditorState } from '../../renderer/project/normalizeEditorState';
 import type { ClipRegion } from '../../renderer/project/types';
-import { drawAnnotations } from '../../renderer/scene/annotations/drawAnnotations';
+import { blurUnder } from '../../renderer/scene/annotations/blurUnder';
 import '../../renderer/styles.css';
 
 export interface PreviewOptions {
@@ -151,18 +151,16 @@ export function isPaintedByGraphicsCard(): boolean {
 export { buildCursorAtlas } from '../../renderer/scene/cursor/cursorAtlas';
 
 /** How far black and white stripes still differ under a blur at the canvas's edge: 0 to 255. */
-export async function readBlurredContrast(): Promise<number> {
+export function readBlurredContrast(): number {
   const context = new OffscreenCanvas(200, 100).getContext('2d', { willReadFrequently: true })!;
   for (let x = 0; x < 200; x += 4) {
     context.fillStyle = x % 8 ? '#ffffff' : '#000000';
     context.fillRect(x, 0, 4, 100);
   }
   const { annotationRegions } = normalizeEditorState({
-    annotationRegions: [
-      { id: 'a', type: 'blur', position: { x: 0, y: 0 }, size: { width: 50, height: 100 } },
-    ],
+    annotationRegions: [{ id: 'a', type: 'blur' }],
   });
-  await drawAnnotations(context, annotationRegions, 200, 100, 500, 1);
+  blurUnder(context, annotationRegions[0]!, { x: 0, y: 0, width: 100, height: 100 }, 1);
   const { data } = context.getImageData(0, 50, 40, 1);
   const differences = Array.from({ length: 36 }, (_, x) =>
     Math.abs(data[4 * x]! - data[4 * (x + 4)]!),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { parseSilenceLog } from './detectPauses';
-import { parseSrtCues, parseWhisperJson, parseWhisperTokens } from './parseWhisperOutput';
+import { parseSrtCues, parseWhisperJson } from './parseWhisperOutput';
 
 type Token = [text: string, from?: number, to?: number];
 const tokens = (...list: Token[]) =>
@@ -46,9 +46,22 @@ test.each<[string, Token[], TimedWord[]]>([
       [' a', 2800, 3000],
       [' list', 3000, 4000],
     ],
-    [],
+    [
+      ['My', 0, 381],
+      ['colleague', 381, 2095],
+      ['moves', 2095, 3048],
+      ['a', 3048, 3238],
+      ['list', 3238, 4000],
+    ],
   ],
-  ['a word without a time takes those of all others away', [[' one', 0, 100], [' two']], []],
+  [
+    'a word without a time takes those of all others away',
+    [[' one', 0, 100], [' two']],
+    [
+      ['one', 0, 50],
+      ['two', 50, 100],
+    ],
+  ],
   [
     'a script without spaces still has words',
     [
@@ -63,7 +76,14 @@ test.each<[string, Token[], TimedWord[]]>([
     ],
   ],
 ])('%s', (_, list, expected) => {
-  const words = parseWhisperTokens(tokens(...list));
+  const text = list.map(([piece]) => piece).join('');
+  const segment = {
+    offsets: { from: 0, to: Math.max(...list.map(([, , to = 0]) => to)) },
+    text,
+    tokens: tokens(...list),
+  };
+  const [cue] = parseWhisperJson(JSON.stringify({ transcription: [segment] }));
+  const words = cue!.words!;
   expect(words.map(({ text, startMs, endMs }) => [text, startMs, endMs])).toEqual(expected);
   expect(words.slice(1).every(({ leadingSpace }) => leadingSpace !== undefined)).toBe(true);
 });

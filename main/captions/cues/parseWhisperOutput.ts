@@ -162,10 +162,6 @@ function joinPieces(pieces: readonly Piece[], segmentMs?: number): CaptionWord[]
   return shareTimes(words, segmentMs);
 }
 
-export function parseWhisperTokens(tokens: unknown): CaptionWord[] {
-  return joinPieces(readPieces(tokens));
-}
-
 function parseSegment(segment: unknown, index: number): CaptionCue | null {
   if (!isJsonObject(segment)) return null;
   const startMs = readTime(segment.offsets, 'from');

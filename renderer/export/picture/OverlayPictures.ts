@@ -11,7 +11,7 @@ import {
   annotationScale,
   placeAnnotation,
 } from '../../scene/annotations/annotationPlacement';
-import { drawAnnotationContent } from '../../scene/annotations/drawAnnotations';
+import { drawAnnotationContent } from '../../scene/annotations/drawAnnotationContent';
 import { computeCaptionBox, drawCaptionBox } from '../../scene/captions/captionBox';
 import { captionFont, forgetTextWidths } from '../../scene/captions/captionTextMeasurer';
 import { toFontStack } from '../../scene/fontFamily';

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useI18n } from '../../../locales/i18n';
 import type { AnnotationRegion } from '../../../project/types';
 import { annotationImageSource } from '../../../scene/annotations/annotationImages';
-import { drawAnnotationContent } from '../../../scene/annotations/drawAnnotations';
+import { drawAnnotationContent } from '../../../scene/annotations/drawAnnotationContent';
 import { enableHighQualitySmoothing } from '../../../scene/frame/canvas';
 import type { Size } from '../../../scene/frame/frameLayout';
 import { screenFineness } from '../../../ui/pageZoom';
