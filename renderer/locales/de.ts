@@ -519,6 +519,7 @@ export const de: Translation = {
       muxingAndSavingPercent: 'Zusammenfügen und Speichern: {{percent}} %',
       finalizingPercent: 'Abschluss: {{percent}} %',
       renderSpeed: '{{fps}} Bilder pro Sekunde',
+      path: 'Weg: {{route}}',
       nativeSkipped: 'Nicht nativ gerendert: {{reason}}',
       nativeSkippedMore: 'Nicht nativ gerendert: {{reason}} (+{{count}} weitere)',
       timeLeft: 'Noch {{time}}',

@@ -520,6 +520,7 @@ export const en = {
       muxingAndSavingPercent: 'Muxing and saving {{percent}}%',
       finalizingPercent: 'Finalizing {{percent}}%',
       renderSpeed: 'Render speed {{fps}} FPS',
+      path: 'Path: {{route}}',
       nativeSkipped: 'Native skipped: {{reason}}',
       nativeSkippedMore: 'Native skipped: {{reason}} (+{{count}} more)',
       timeLeft: '{{time}} left',

@@ -501,6 +501,7 @@ export const es: Translation = {
       muxingAndSavingPercent: 'Uniendo y guardando: {{percent}} %',
       finalizingPercent: 'Finalizando: {{percent}} %',
       renderSpeed: '{{fps}} fotogramas por segundo',
+      path: 'Método: {{route}}',
       nativeSkipped: 'Sin renderizado nativo: {{reason}}',
       nativeSkippedMore: 'Sin renderizado nativo: {{reason}} (y {{count}} más)',
       timeLeft: 'Quedan {{time}}',

@@ -512,6 +512,7 @@ export const fr: Translation = {
       muxingAndSavingPercent: 'Assemblage et enregistrement : {{percent}} %',
       finalizingPercent: 'Finalisation : {{percent}} %',
       renderSpeed: '{{fps}} images par seconde',
+      path: 'Méthode : {{route}}',
       nativeSkipped: 'Sans rendu natif : {{reason}}',
       nativeSkippedMore: 'Sans rendu natif : {{reason}} (et {{count}} de plus)',
       timeLeft: 'Encore {{time}}',

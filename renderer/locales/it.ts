@@ -509,6 +509,7 @@ export const it: Translation = {
       muxingAndSavingPercent: 'Unione e salvataggio: {{percent}}%',
       finalizingPercent: 'Completamento: {{percent}}%',
       renderSpeed: '{{fps}} fotogrammi al secondo',
+      path: 'Metodo: {{route}}',
       nativeSkipped: 'Senza rendering nativo: {{reason}}',
       nativeSkippedMore: 'Senza rendering nativo: {{reason}} (+{{count}})',
       timeLeft: 'Mancano {{time}}',

@@ -493,6 +493,7 @@ export const ko: Translation = {
       muxingAndSavingPercent: '합치고 저장하는 중 {{percent}}%',
       finalizingPercent: '마무리 중 {{percent}}%',
       renderSpeed: '렌더링 속도 {{fps}} FPS',
+      path: '처리 방식: {{route}}',
       nativeSkipped: '네이티브 렌더링을 건너뜀: {{reason}}',
       nativeSkippedMore: '네이티브 렌더링을 건너뜀: {{reason}} 외 {{count}}개',
       timeLeft: '{{time}} 남음',

@@ -505,6 +505,7 @@ export const nl: Translation = {
       muxingAndSavingPercent: 'Samenvoegen en opslaan: {{percent}}%',
       finalizingPercent: 'Afronden: {{percent}}%',
       renderSpeed: '{{fps}} beelden per seconde',
+      path: 'Route: {{route}}',
       nativeSkipped: 'Niet native gerenderd: {{reason}}',
       nativeSkippedMore: 'Niet native gerenderd: {{reason}} (en nog {{count}})',
       timeLeft: 'Nog {{time}}',

@@ -500,6 +500,7 @@ export const ptBR: Translation = {
       muxingAndSavingPercent: 'Juntando e salvando: {{percent}}%',
       finalizingPercent: 'Finalizando: {{percent}}%',
       renderSpeed: '{{fps}} quadros por segundo',
+      path: 'Método: {{route}}',
       nativeSkipped: 'Sem renderização nativa: {{reason}}',
       nativeSkippedMore: 'Sem renderização nativa: {{reason}} (e mais {{count}})',
       timeLeft: 'Faltam {{time}}',

@@ -484,6 +484,7 @@ export const zhCN: Translation = {
       muxingAndSavingPercent: '正在合并并保存 {{percent}}%',
       finalizingPercent: '正在收尾 {{percent}}%',
       renderSpeed: '渲染速度 {{fps}} FPS',
+      path: '处理方式：{{route}}',
       nativeSkipped: '已跳过原生渲染：{{reason}}',
       nativeSkippedMore: '已跳过原生渲染：{{reason}}（另有 {{count}} 项）',
       timeLeft: '剩余 {{time}}',

@@ -484,6 +484,7 @@ export const zhTW: Translation = {
       muxingAndSavingPercent: '正在合併並儲存 {{percent}}%',
       finalizingPercent: '正在收尾 {{percent}}%',
       renderSpeed: '算繪速度 {{fps}} FPS',
+      path: '處理方式：{{route}}',
       nativeSkipped: '已略過原生算繪：{{reason}}',
       nativeSkippedMore: '已略過原生算繪：{{reason}}（另有 {{count}} 項）',
       timeLeft: '剩餘 {{time}}',

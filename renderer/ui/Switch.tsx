@@ -48,3 +48,20 @@ export function SwitchField({ label, description, className, ...rest }: SwitchFi
     </div>
   );
 }
+
+/** A switch close behind its name, for the end of a line that begins with something else. */
+export function EndSwitch({
+  label,
+  checked,
+  onChange,
+}: Required<Pick<SwitchProps, 'label' | 'checked' | 'onChange'>>) {
+  const id = useId();
+  return (
+    <span className="flex items-center gap-2">
+      <label htmlFor={id} className="text-sm text-muted">
+        {label}
+      </label>
+      <Switch id={id} checked={checked} onChange={onChange} />
+    </span>
+  );
+}

@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { findBridge } from '../../../bridge/page';
 import type { CaptionSidecarPayload } from '../../../bridge/records/nativeExport';
-import type { ExportProgress } from '../../export/progress/ExportProgress';
+import type { ExportProgress, ExportRoute } from '../../export/progress/ExportProgress';
 import type { ExportSettings } from '../../project/editFields';
 import { EXPORT_FIELDS } from '../../project/editFields';
 import { pickFields } from '../../project/pickFields';
@@ -40,6 +40,9 @@ export interface PendingExportSave {
 export type ExportJob =
   | { state: 'idle' }
   | { state: 'running'; run: { cancel(): void }; progress: ExportProgress | null }
+  | ({ route?: ExportRoute } & EndedExport);
+
+type EndedExport =
   /** The video is there, and can be saved without being rendered again. */
   | { state: 'unsaved'; pendingSave: PendingExportSave; error: string }
   /** All pictures are drawn; the sound can be made once more by itself. */

@@ -209,7 +209,8 @@ test.each(['mp4', 'gif'] as const)(
     editor.showRecording();
     editor.stores.exportSettings.setState({ exportFormat });
     editor.bridge.finalizeExportedVideo.mockResolvedValueOnce(DISMISSED);
-    await (await editor.start()).finish(video);
+    const route = { encoderName: 'x264' };
+    await (await editor.start()).finish({ ...video, metrics: route });
     expect(editor.session()).toMatchObject({
       showExportDropdown: true,
       exportJob: {
@@ -229,7 +230,8 @@ test.each(['mp4', 'gif'] as const)(
 
     // A double click asks once.
     await Promise.all([editor.handleRetrySaveExport(), editor.handleRetrySaveExport()]);
-    expect(editor.session().exportJob).toMatchObject({ state: 'saved', path: '/videos/mine' });
+    const saved = { state: 'saved', path: '/videos/mine', route };
+    expect(editor.session().exportJob).toMatchObject(saved);
     const names = editor.bridge.finalizeExportedVideo.mock.calls.map(([{ fileName }]) => fileName);
     expect([names.length, new Set(names).size]).toEqual([3, 1]);
 

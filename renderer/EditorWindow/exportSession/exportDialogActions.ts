@@ -102,7 +102,7 @@ export function createExportDialogActions(
       const { exportJob: job } = session.getState();
       if (job.state !== 'unsaved') return;
       const run = { cancel: () => discard(job.pendingSave) };
-      setExportJob({ state: 'running', run, progress: buildSavingProgress(null) });
+      setExportJob({ state: 'running', run, progress: buildSavingProgress(job.route) });
       const reply = await savePendingExport(job.pendingSave);
       // The export was closed or started anew while the dialog was open, so its file no longer
       // exists.
@@ -110,7 +110,7 @@ export function createExportDialogActions(
       const isForgotten = current.state !== 'running' || current.run !== run;
       if (reply.success) {
         if (!isForgotten) {
-          setExportJob({ state: 'saved', path: reply.path });
+          setExportJob({ state: 'saved', path: reply.path, route: job.route });
           setShowExportDropdown(true);
         }
         tellSaved(reply, notify);

@@ -9,6 +9,7 @@ import type {
   VideoWithoutSound,
 } from '../../export/types';
 import { say } from '../../locales/say';
+import { pickFields } from '../../project/pickFields';
 import type { Notify } from '../document/documentContext';
 import type { PendingExportSave } from '../document/exportStores';
 import { getProjectDisplayName } from '../document/projectSnapshot';
@@ -25,6 +26,8 @@ import {
   writeSmokeExportReport,
 } from './smokeExportReport';
 import { type SavedExport, tellSaved } from './tellSaved';
+
+const ROUTE_FIELDS = ['renderFps', 'renderBackend', 'encodeBackend', 'encoderName'] as const;
 
 /** Failures hold advice, which takes time to read. */
 const ERROR_TOAST_MS = 20_000;
@@ -79,9 +82,12 @@ function describeForReport(outcome: Exclude<Outcome, { state: 'saved' }>): strin
   return outcome.isCanceled ? 'Save canceled' : outcome.error;
 }
 
-export function buildSavingProgress(previous: ExportProgress | null): ExportProgress {
+export function buildSavingProgress(
+  previous: Partial<ExportProgress> | null = null,
+): ExportProgress {
   const frames = previous?.totalFrames ?? previous?.currentFrame ?? 1;
   return {
+    ...(previous && pickFields(previous, ROUTE_FIELDS)),
     currentFrame: frames,
     totalFrames: frames,
     percentage: 100,
@@ -206,14 +212,15 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
   /** Tells the user. The menu stays open when there is something to do. */
   function report(outcome: Outcome, run: Run): void {
     setShowExportDropdown(outcome.state !== 'saved');
+    const route = run.metrics;
     switch (outcome.state) {
       case 'saved':
-        setExportJob({ state: 'saved', path: outcome.saved.path });
+        setExportJob({ state: 'saved', path: outcome.saved.path, route });
         tellSaved(outcome.saved, notify);
         break;
       case 'unsaved': {
         const { pendingSave, error, isCanceled } = outcome;
-        setExportJob({ state: 'unsaved', pendingSave, error });
+        setExportJob({ state: 'unsaved', pendingSave, error, route });
         if (isCanceled) notify.info(say('editor.messages.saveCanceledKept'));
         else notify.error(error, { duration: ERROR_TOAST_MS });
         break;
@@ -226,9 +233,9 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
                 state: 'withoutSound',
                 tempFilePath: withoutSound.tempFilePath,
                 retrySound: () => retrySound(run, withoutSound),
-                ...{ error, details },
+                ...{ error, details, route },
               }
-            : { state: 'failed', error, details },
+            : { state: 'failed', error, details, route },
         );
         notify.error(say('editor.messages.exportFailed'), {
           description: error,

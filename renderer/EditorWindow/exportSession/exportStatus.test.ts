@@ -14,12 +14,12 @@ const finalizing: ExportProgress = { ...drawing, phase: 'finalizing', renderProg
 test.each<[Partial<ExportProgress> | null, 'mp4' | 'gif', string, Partial<ExportStatus>]>([
   [null, 'mp4', 'Preparing export...', { isExportPreparing: true }],
   [
-    { renderFps: 23.44 },
+    { renderFps: 23.44, renderBackend: 'webgl', encodeBackend: 'ffmpeg', encoderName: 'x264' },
     'mp4',
     '50% complete',
-    { exportRenderSpeedLabel: 'Render speed 23.4 FPS' },
+    { exportRenderSpeedLabel: 'Render speed 23.4 FPS', runtimeLabel: 'WebGL + Vazeza (x264)' },
   ],
-  [{}, 'mp4', '50% complete', { renderSpeedFps: null }],
+  [{ encoderName: 'x264' }, 'mp4', '50% complete', { runtimeLabel: 'x264', renderSpeedFps: null }],
   [finalizing, 'mp4', 'Muxing and saving 97%', { isExportFinalSaveIndeterminate: false }],
   [
     { ...finalizing, renderProgress: 98 },

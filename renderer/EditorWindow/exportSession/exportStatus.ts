@@ -1,4 +1,4 @@
-import type { ExportProgress } from '../../export/progress/ExportProgress';
+import type { ExportProgress, ExportRoute } from '../../export/progress/ExportProgress';
 import type { PipelineModel } from '../../export/types';
 import { formatClock } from '../../locales/formatClock';
 import type { MessageKeyUnder, Translate } from '../../locales/i18n';
@@ -22,11 +22,25 @@ export interface ExportStatus {
   isVuvavedarExportInProgress: boolean;
   isLegacyExportInProgress: boolean;
   renderSpeedFps: string | null;
+  /** What does the work, or has done it. */
+  runtimeLabel: string | null;
   nativeSkipReasons: readonly string[];
   nativeSkipLabel: string | null;
   exportRenderSpeedLabel: string | null;
   timeLeftLabel: string | null;
   exportPercentLabel: string;
+}
+
+const RENDERER_NAMES = { webgpu: 'WebGPU', webgl: 'WebGL', canvas: 'Canvas' };
+const ENCODER_NAMES = { ffmpeg: 'Vazeza', webcodecs: 'WebCodecs' };
+
+function describeRoute({ renderBackend, encodeBackend, encoderName }: ExportRoute): string | null {
+  const names = [
+    renderBackend && RENDERER_NAMES[renderBackend],
+    encodeBackend && ENCODER_NAMES[encodeBackend],
+  ].filter(Boolean);
+  if (names.length === 0) return encoderName ?? null;
+  return names.join(' + ') + (encoderName ? ` (${encoderName})` : '');
 }
 
 function describeSkip([reason, ...others]: readonly string[], t: Translate): string | null {
@@ -83,6 +97,7 @@ export function getExportStatus(
 ): ExportStatus {
   const isExporting = job.state === 'running';
   const progress = isExporting ? job.progress : null;
+  const route = 'route' in job ? job.route : progress;
   const { phase } = progress ?? {};
   const isModernVideo = exportFormat === 'mp4' && exportPipelineModel === 'modern';
   const isExportFinalizing = phase === 'finalizing';
@@ -116,6 +131,7 @@ export function getExportStatus(
     isLegacyExportInProgress:
       exportFormat === 'mp4' && exportPipelineModel === 'legacy' && isExporting,
     renderSpeedFps,
+    runtimeLabel: route ? describeRoute(route) : null,
     nativeSkipReasons,
     nativeSkipLabel: describeSkip(nativeSkipReasons, t),
     exportRenderSpeedLabel:

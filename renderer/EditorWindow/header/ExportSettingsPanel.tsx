@@ -17,7 +17,7 @@ import {
 } from '../../project/exportOptions';
 import { Button } from '../../ui/Button';
 import { SegmentedControl } from '../../ui/SegmentedControl';
-import { SwitchField } from '../../ui/Switch';
+import { EndSwitch, SwitchField } from '../../ui/Switch';
 import {
   useEditorStores,
   useExportSettingsState,
@@ -179,15 +179,13 @@ function GifChoices() {
   const sizeTitle = t('editor.annotations.size');
   return (
     <>
-      <Labelled label={fpsTitle}>
+      <div className="grid grid-cols-2 gap-2.5">
         <SegmentedControl
           label={fpsTitle}
           value={String(frameRate)}
           onChange={(value) => settings.setGifFrameRate(Number(value) as GifFrameRate)}
           options={toOptions(GIF_FRAME_RATES)}
         />
-      </Labelled>
-      <Labelled label={sizeTitle}>
         <SegmentedControl<GifSizePresetId>
           label={sizeTitle}
           value={sizePreset}
@@ -198,15 +196,17 @@ function GifChoices() {
             { value: 'original', label: t('settings.export.sizePresetOriginalShort') },
           ]}
         />
-      </Labelled>
-      <p className="-mt-1.5 pl-18 text-center text-xs text-muted tabular-nums">
-        {width} × {height}px
-      </p>
-      <SwitchField
-        label={t('settings.export.loop')}
-        checked={isLooping}
-        onChange={settings.setGifLoop}
-      />
+      </div>
+      <div className="flex items-center justify-between">
+        <span className="text-sm text-muted tabular-nums">
+          {width} × {height}px
+        </span>
+        <EndSwitch
+          label={t('settings.export.loop')}
+          checked={isLooping}
+          onChange={settings.setGifLoop}
+        />
+      </div>
     </>
   );
 }

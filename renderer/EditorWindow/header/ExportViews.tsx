@@ -44,6 +44,17 @@ function View({ title, icon, children }: { title: string; icon?: ReactNode; chil
   );
 }
 
+/** Which parts of the machine and of the program did the work. */
+function RouteLine() {
+  const { t } = useI18n();
+  const { runtimeLabel: route } = useShown(useExportStatus());
+  return (
+    route && (
+      <p className="text-sm break-words text-muted">{t('editor.exportStatus.path', { route })}</p>
+    )
+  );
+}
+
 export function ProgressView() {
   const { t } = useI18n();
   const { dialogActions } = useExportController();
@@ -60,6 +71,11 @@ export function ProgressView() {
         <div>
           <h2 className="text-lg font-semibold">{title}</h2>
           <p className="text-base text-muted">{t('editor.exportStatus.renderingFile')}</p>
+          {tip && (
+            <p key={tip} className="mt-1 animate-fade-in text-sm text-pretty text-muted">
+              {tip}
+            </p>
+          )}
         </div>
         <Button onClick={dialogActions.handleCancelExport}>{t('common.actions.cancel')}</Button>
       </div>
@@ -69,13 +85,9 @@ export function ProgressView() {
           <span className="font-medium">{status.exportPercentLabel}</span>
           <span className="text-right text-muted">{detail}</span>
         </p>
+        <RouteLine />
         {status.nativeSkipLabel && <p className="text-warning">{status.nativeSkipLabel}</p>}
       </div>
-      {tip && (
-        <p key={tip} className="animate-fade-in border-t border-line pt-3 text-sm text-muted">
-          {tip}
-        </p>
-      )}
     </div>
   );
 }
@@ -118,6 +130,7 @@ export function IssueView({
       title={t('editor.exportStatus.issue')}
       icon={<WarningCircleIcon size={20} weight="fill" className="text-danger" />}
     >
+      <RouteLine />
       {remedy?.explanation && <p className="text-base break-words">{remedy.explanation}</p>}
       <p className="max-h-60 overflow-y-auto text-base break-words whitespace-pre-line text-muted select-text">
         {error}
@@ -147,6 +160,7 @@ export function CompletionView({ path }: { path: string }) {
     >
       <div>
         <p className="text-base text-muted">{t('editor.exportStatus.savedSuccessfully')}</p>
+        <RouteLine />
         <p className="mt-0.5 truncate text-base font-medium" title={path}>
           {getFileName(path)}
         </p>

@@ -36,6 +36,9 @@ export function listExportTips(
   );
 }
 
+/** The tips go on where the last export has left them. */
+let lastIndex = 0;
+
 /** Something to read while an export runs; null while none does. */
 export function useExportTips(isActive: boolean): string | null {
   const { t } = useI18n();
@@ -48,9 +51,12 @@ export function useExportTips(isActive: boolean): string | null {
       ),
     [t, announcements],
   );
-  const [index, setIndex] = useState(0);
+  const [index, setIndex] = useState(lastIndex);
   const tip = isActive ? tips[index % tips.length] : undefined;
   useImpression(tip?.announcementId);
+  useEffect(() => {
+    lastIndex = index;
+  }, [index]);
   useEffect(() => {
     if (!tip) return;
     const timer = setTimeout(() => setIndex((shown) => shown + 1), tip.seconds * 1000);

@@ -3,6 +3,7 @@ import { useI18n } from '../../locales/i18n';
 import { pickFields } from '../../project/pickFields';
 import { swayToSliderValue } from '../../scene/cursor/cursorSway';
 import { SliderField } from '../../ui/SliderField';
+import { EndSwitch } from '../../ui/Switch';
 import {
   useAppearanceState,
   useEditorStores,
@@ -11,7 +12,7 @@ import {
 import { AppearanceSliders } from './appearanceFields';
 import { ClickEffectPicker } from './ClickEffectPicker';
 import { CursorStylePicker } from './CursorStylePicker';
-import { HeadingSwitch, SettingsSection } from './SettingsSection';
+import { SettingsSection } from './SettingsSection';
 import { SwatchRow } from './SwatchRow';
 import { factor, formatFactor, milliseconds, share } from './sliderUnits';
 import { useStoredPreferences } from './storedPreferences';
@@ -127,13 +128,13 @@ function HeadingSwitches() {
   const isLooping = useAppearanceState((state) => state.loopCursor);
   return (
     <div className="flex flex-col items-end gap-2">
-      <HeadingSwitch
+      <EndSwitch
         label={t('settings.effects.showCursor')}
         checked={ofSession ?? ofLook}
         // An explicit choice ends what the open recording says.
         onChange={ui.getState().handleShowCursorChange}
       />
-      <HeadingSwitch
+      <EndSwitch
         label={t('settings.effects.loopCursor')}
         checked={isLooping}
         onChange={appearance.getState().setLoopCursor}

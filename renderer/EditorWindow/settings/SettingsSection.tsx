@@ -1,6 +1,5 @@
 import { type ReactNode, useId } from 'react';
 import { useI18n } from '../../locales/i18n';
-import { Switch } from '../../ui/Switch';
 
 interface SettingsSectionProps {
   title: string;
@@ -64,27 +63,6 @@ export function SettingsSection({
       </header>
       {children}
     </section>
-  );
-}
-
-/** Switches on or off what the section is about, at the end of its heading. */
-export function HeadingSwitch({
-  label,
-  checked,
-  onChange,
-}: {
-  label: string;
-  checked: boolean;
-  onChange(checked: boolean): void;
-}) {
-  const id = useId();
-  return (
-    <span className="flex items-center gap-2">
-      <label htmlFor={id} className="text-sm text-muted">
-        {label}
-      </label>
-      <Switch id={id} checked={checked} onChange={onChange} />
-    </span>
   );
 }
 

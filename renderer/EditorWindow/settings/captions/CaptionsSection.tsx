@@ -4,10 +4,10 @@ import { DEFAULT_AUTO_CAPTION_SETTINGS } from '../../../project/captionDefaults'
 import { CAPTION_ANIMATION_STYLES, type CaptionAnimationStyle } from '../../../project/types';
 import { ColorField } from '../../../ui/ColorPicker';
 import { Select } from '../../../ui/Select';
-import { SwitchField } from '../../../ui/Switch';
+import { EndSwitch, SwitchField } from '../../../ui/Switch';
 import { LabelledRow } from '../LabelledRow';
 import { SettingSliders } from '../SettingSliders';
-import { HeadingSwitch, PlainSection, SettingsBlock, SettingsSection } from '../SettingsSection';
+import { PlainSection, SettingsBlock, SettingsSection } from '../SettingsSection';
 import { percent, pixels, share } from '../sliderUnits';
 import { CaptionGeneration } from './CaptionGeneration';
 import { useCaptionSettings } from './useCaptionSettings';
@@ -87,7 +87,7 @@ export function CaptionsSection() {
         title={t('settings.sections.captions')}
         onReset={() => change(DEFAULT_AUTO_CAPTION_SETTINGS)}
         actions={
-          <HeadingSwitch
+          <EndSwitch
             label={t('settings.captions.enabled')}
             checked={enabled}
             onChange={(value) => change({ enabled: value })}
