@@ -59,16 +59,16 @@ export function createCaptionCommands(
     setAutoCaptions(edit);
   };
 
-  /** Shows a caption as it will be read: the playhead comes to where it neither appears nor goes. */
+  /**
+   * Moves the playhead to a caption's block, to the moment at which the caption is fully visible. A
+   * playhead that is within the block stays.
+   */
   const seekTo = (id: string) => {
     const block = projection.effectiveCaptionRegions.find((shown) => shown.id === id);
-    if (!block) return;
-    const { startMs, endMs } = block;
-    const fadeMs = Math.min(CAPTION_TRANSITION_MS, (endMs - startMs) / 2);
     const playheadMs = 1000 * projection.timelinePlayheadTime;
-    const isWithin = startMs <= playheadMs && playheadMs < endMs;
-    const timeMs = clamp(isWithin ? playheadMs : startMs, startMs + fadeMs, endMs - fadeMs);
-    if (timeMs !== playheadMs) handleTimelineSeek(timeMs / 1000);
+    if (!block || (block.startMs <= playheadMs && playheadMs < block.endMs)) return;
+    const { startMs, endMs } = block;
+    handleTimelineSeek(Math.min(startMs + CAPTION_TRANSITION_MS, (startMs + endMs) / 2) / 1000);
   };
 
   /** The caption's block was dragged to this place on the timeline, or one of its edges. */

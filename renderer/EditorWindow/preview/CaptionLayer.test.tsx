@@ -16,13 +16,14 @@ const view = createPreviewView();
 const size = { width: 640, height: 360 };
 let text = '';
 
-function Captions() {
+function Captions({ wholeCueId }: { wholeCueId: string | null }) {
   const caption = { id: 'a', startMs: 0, endMs: 9000, text: 'You' };
   const [cues, setCues] = useState<CaptionCue[]>([caption]);
   text = cues[0]!.text;
   return (
     <CaptionLayer
       {...{ cues, film, view, surface: size, exportSize: size, onPause() {} }}
+      wholeCueId={wholeCueId}
       settings={{ ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true }}
       onEdit={(target, typed, from) =>
         setCues(applyCaptionTextEdit([...from], target, typed, film))
@@ -41,13 +42,21 @@ test('a text is typed on after a save, also when it has become too long to be se
   Object.assign(document, { fonts: new EventTarget() });
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   const root = createRoot(document.body.appendChild(document.createElement('div')));
-  await act(async () => {
-    root.render(
-      <I18nProvider>
-        <Captions />
-      </I18nProvider>,
+  const show = (wholeCueId: string | null) =>
+    act(async () =>
+      root.render(
+        <I18nProvider>
+          <Captions wholeCueId={wholeCueId} />
+        </I18nProvider>,
+      ),
     );
-  });
+  const readOpacity = () =>
+    Number(document.querySelector<HTMLElement>('[style*=opacity]')!.style.opacity);
+  await show(null);
+  expect(readOpacity()).toBeLessThan(0.5);
+  // The selected one is read while it appears.
+  await show('a');
+  expect(readOpacity()).toBe(1);
   await act(async () => document.querySelector('button')!.click());
   const field = document.querySelector('textarea')!;
   const type = (more: string) =>

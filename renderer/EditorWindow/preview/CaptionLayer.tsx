@@ -33,6 +33,8 @@ interface CaptionLayerProps {
   ref?: Ref<CaptionLayerControls>;
   cues: readonly CaptionCue[];
   settings: AutoCaptionSettings;
+  /** This one is shown as it will be read, also where it is only just appearing. */
+  wholeCueId?: string | null;
   film: Film;
   surface: Size;
   /** In pixels. */
@@ -64,6 +66,7 @@ export function CaptionLayer({
   ref,
   cues,
   settings,
+  wholeCueId,
   film,
   surface,
   exportSize,
@@ -116,13 +119,14 @@ export function CaptionLayer({
   };
   const { opacity, translateY, scale } = box.layout;
   const drawn = edit ? surface : exportSize;
+  const isWhole = edit || editTarget.words.some(({ cueId }) => cueId === wholeCueId);
   const caption = (
     <div
       className="absolute inset-x-0 flex justify-center"
       style={{
         bottom: `${settings.bottomOffset}%`,
-        opacity: edit ? 1 : opacity,
-        transform: edit ? undefined : `translateY(${translateY}px) scale(${scale})`,
+        opacity: isWhole ? 1 : opacity,
+        transform: isWhole ? undefined : `translateY(${translateY}px) scale(${scale})`,
         fontFamily: toFontStack(box.fontFamily),
         fontSize: box.fontSize,
         fontWeight: captionFontWeight,

@@ -146,6 +146,7 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             ref={captionsRef}
             cues={props.autoCaptions}
             settings={props.autoCaptionSettings}
+            wholeCueId={isPlaying ? null : props.selectedCaptionId}
             film={props.film}
             surface={layout.stageSize}
             exportSize={computeExportSize(

@@ -60,6 +60,7 @@ export function PreviewPlayerBinding() {
       autoCaptionSettings={timeline.autoCaptionSettings}
       selectedZoomId={timeline.selectedZoomId}
       selectedAnnotationId={timeline.selectedAnnotationId}
+      selectedCaptionId={timeline.selectedCaptionId}
       cursorTelemetry={cursorTelemetry}
       showCursor={sessionShowCursor ?? look.showCursor}
       getStartTime={() => ui.getState().currentTime}
