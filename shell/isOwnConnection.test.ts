@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
+import { type AddressInfo, connect, createServer, Socket } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
 import { isForeignConnection, isOwnConnection } from './isOwnConnection';
 
@@ -23,3 +23,11 @@ test.each(['127.0.0.1', '::ffff:127.0.0.1'])(
     ]);
   },
 );
+
+test('however often somebody has to be looked up, that takes little of the time', async () => {
+  const start = performance.now();
+  const before = process.cpuUsage();
+  while (performance.now() < start + 500) await isOwnConnection(new Socket());
+  const { user, system } = process.cpuUsage(before);
+  expect((user + system) / 1000 / (performance.now() - start)).toBeLessThan(0.4);
+});

@@ -1,5 +1,6 @@
-import { readFile } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
 import type { Socket } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 /** What the system's table calls a connection whose end is still held by a program. */
 const established = '01';
@@ -15,30 +16,39 @@ function toEntry(address = '', port = 0): string {
   return `${bytes.map((byte) => toHex(byte, 2)).join('')}:${toHex(port, 4)}`;
 }
 
-/** Who holds which end; null where the system has no such table, which only Linux has. */
+/**
+ * Who holds which end; null where the system has no such table, which only Linux has. Line by line, since
+ * somebody with thousands of connections could hold up everything else for a second.
+ */
 async function readUsers(): Promise<Map<string, number> | null> {
-  const tables = await Promise.all(
-    ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'utf8').catch(() => '')),
-  );
-  const lines = tables.join('').replace(mapped, '').split('\n');
-  if (lines.length === 1) return null;
-  const fields = lines.map((line) => line.trim().split(/\s+/));
-  return new Map(
-    fields
-      .filter(([, , , state]) => state === established)
-      .map(([, from, to, , , , , user]) => [`${from} ${to}`, Number(user)]),
-  );
+  const users = new Map<string, number>();
+  let hasTable = false;
+  for (const path of ['/proc/net/tcp', '/proc/net/tcp6']) {
+    const table = await open(path).catch(() => null);
+    if (!table) continue;
+    hasTable = true;
+    for await (const line of table.readLines()) {
+      const [, from, to, state, , , , user] = line.replace(mapped, '').trim().split(/\s+/);
+      if (state === established) users.set(`${from} ${to}`, Number(user));
+    }
+  }
+  return hasTable ? users : null;
 }
 
-let reading: Promise<unknown> = Promise.resolve();
-let next: Promise<Map<string, number> | null> | null = null;
+/** Every user can make us look as often as he likes. That may take a tenth of the time at most. */
+const restPerReading = 9;
 
-/** Reading takes milliseconds, so everyone who comes meanwhile shares the next time. */
+let rested: Promise<unknown> = Promise.resolve();
+let next: ReturnType<typeof readUsers> | null = null;
+
+/** Everyone who comes before the next reading shares it. */
 function readUsersTogether() {
-  next ??= reading.then(() => {
+  next ??= rested.then(() => {
     next = null;
+    const start = performance.now();
     const users = readUsers();
-    reading = users;
+    const rest = () => sleep(restPerReading * (performance.now() - start), null, { ref: false });
+    rested = users.then(rest, rest);
     return users;
   });
   return next;

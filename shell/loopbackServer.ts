@@ -1,8 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { isForeignConnection } from './isOwnConnection';
+import { dropStrangers } from './dropStrangers';
 
 interface LoopbackHandlers {
   request(request: IncomingMessage, response: ServerResponse): void | Promise<void>;
@@ -13,14 +12,6 @@ interface LoopbackHandlers {
 export interface LoopbackServer {
   port: number;
   close(): void;
-}
-
-/** Players open connection after connection, and most have ended before they would be looked up. */
-const lookAfterMs = 200;
-
-/** Other users of the computer get nothing here, and must not hold what our own pages need. */
-async function dropStranger(socket: Socket): Promise<void> {
-  if (!socket.destroyed && (await isForeignConnection(socket))) socket.resetAndDestroy();
 }
 
 /**
@@ -46,7 +37,7 @@ export async function startLoopbackServer(
     request.on('error', () => {});
     void guard(response, () => handlers.request(request, response));
   });
-  server.on('connection', (socket) => setTimeout(dropStranger, lookAfterMs, socket).unref());
+  dropStrangers(server);
   const { upgrade } = handlers;
   if (upgrade) {
     server.on('upgrade', (request, socket, head) => {

@@ -61,13 +61,12 @@ test.runIf(process.getuid?.() === 0)(
       ...{ port, host: '127.0.0.1', localAddress: '127.0.0.5', localPort },
       ...{ path: '/callback', method: 'POST', headers: { 'Content-Type': 'application/json' } },
     };
-    const answer = await runAsStranger(
-      `require('http').request(${JSON.stringify(request)}, ({ statusCode }) => {
-        console.log(statusCode);
-        process.exit();
-      }).end(${JSON.stringify(JSON.stringify(account))})`,
+    // He is refused or cut off, whichever comes first.
+    await runAsStranger(
+      `const leave = () => process.exit();
+      require('http').request(${JSON.stringify(request)}, leave).on('error', leave)
+        .end(${JSON.stringify(JSON.stringify(account))})`,
     );
-    expect(answer.trim()).toBe('400');
     expect(await post({ ...account, auth_token: 'mine' })).toBe(204);
     expect(await result).toMatchObject({ authToken: 'mine' });
   },

@@ -51,14 +51,16 @@ async function readCallbackBody(request: IncomingMessage): Promise<unknown> {
 
 /** Answers the status of what a page hands over. Only one that knows an attempt's state changes anything. */
 async function takeCallback(request: IncomingMessage): Promise<number> {
-  if (!(await isOwnConnection(request.socket))) return 400;
   const body = await readCallbackBody(request);
   const read = (name: string) => {
     const value = isStructured(body) ? body[name] : null;
     return typeof value === 'string' ? value : '';
   };
-  const end = attempts.get(read('state'));
-  if (!end) return end === null ? 410 : 400;
+  const state = read('state');
+  // Everybody can send something, and looking up who it was costs more than all the rest.
+  if (!attempts.has(state) || !(await isOwnConnection(request.socket))) return 400;
+  const end = attempts.get(state);
+  if (!end) return 410;
   const outcome = readOutcome(read);
   end(outcome);
   return outcome instanceof Error ? 400 : 204;

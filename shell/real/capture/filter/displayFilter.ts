@@ -1,5 +1,5 @@
 import { createServer, type Socket } from 'node:net';
-import { isOwnConnection } from '../../../isOwnConnection';
+import { dropStrangers } from '../../../dropStrangers';
 import { connectToDisplay } from '../../x11/connectToDisplay';
 import type { CapturedPicture } from '../picture/capturedPicture';
 import type { CaptureView } from './captureView';
@@ -66,7 +66,6 @@ export async function startDisplayFilter(realDisplay: string, key: Buffer): Prom
 
   /** Settles when the client or the real display has closed its end. */
   async function serve(client: Socket): Promise<void> {
-    if (!(await isOwnConnection(client))) return;
     const arriving: AsyncIterableIterator<Buffer> = client.iterator();
     // Some programs connect only to see whether the display exists, and send nothing.
     const patience = setTimeout(() => client.destroy(), greetingLimitMs);
@@ -105,6 +104,7 @@ export async function startDisplayFilter(realDisplay: string, key: Buffer): Prom
       .catch(() => {})
       .finally(() => client.destroy());
   });
+  dropStrangers(server);
   const number = await listenAsDisplay(server);
   // A client that can't be let in must not end the others.
   server.on('error', (error) => console.error('[capture] The stand-in display:', error));
