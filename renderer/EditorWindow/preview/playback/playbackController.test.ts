@@ -404,6 +404,23 @@ test('when clips are put in another order, the editor hears where the picture is
   expect(preview.cells.stretchRef.current).toMatchObject({ startMs: 4000, passage: 1 });
 });
 
+test('at a joint, the editor is never told a time before the clip that is shown', () => {
+  const preview = createPreview(
+    filmOf([
+      [0, 3001],
+      [3001, 8000],
+    ]),
+  );
+  preview.seekTo(3.001);
+  // At twice the speed the first clip ends at a whole millisecond of the timeline: one later.
+  preview.cells.filmRef.current = filmOf([
+    [0, 3002, 2],
+    [3001, 8000],
+  ]);
+  preview.controller.handleFilmChange();
+  expect(preview.times.at(-1)).toBe(3.002);
+});
+
 test('playback that the editor did not start is stopped at once', () => {
   const preview = createPreview();
   preview.video.paused = false;

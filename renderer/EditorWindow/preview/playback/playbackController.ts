@@ -152,7 +152,10 @@ export function createPlaybackController(options: PlaybackControllerOptions): Pl
 
   function report(seconds = getPosition()): void {
     const stretch = findStretch();
-    const position = stretch && isAtEnd() ? stretch.endMs / 1000 : seconds;
+    // A picture on which the film was paused may have come just before the stretch, once the edit has
+    // changed. What begins with the stretch would count as not there yet.
+    const earliest = (stretch?.startMs ?? 0) / 1000;
+    const position = stretch && isAtEnd() ? stretch.endMs / 1000 : Math.max(seconds, earliest);
     currentTimeRef.current = 1000 * position;
     options.onTimeUpdate(position, stretch);
   }
