@@ -206,6 +206,22 @@ test('the arrow keys choose a block, and move it and its edges', () => {
   expect(told('ArrowRight', { altKey: true })).toBe('Clip 1, 10.0s – 14.0s');
 });
 
+test('a screen reader is told what was done last', () => {
+  const { timeline, press, stores } = open({ zoomRegions: [zoom] });
+  timeline.selection.selectBlock({ variant: 'zoom', id: 'zoom-1' });
+  stores.ui.setState({ currentTime: 4 });
+  const told = ['Delete', 'z', 'c', 'f'].map((key) => {
+    press(key);
+    return timeline.told.getState();
+  });
+  expect(told).toEqual([
+    'Deleted: Zoom 1, 2.0s – 3.0s',
+    'Zoom 1, 4.0s – 5.0s',
+    'Clip 2, 4.0s – 10.0s',
+    'Clip 2, 4.0s – 10.0s',
+  ]);
+});
+
 test('after Delete, the arrow keys go on from the place where the caption was', () => {
   const autoCaptions = [1, 3, 5, 7].map((second) => {
     return { id: `${second}`, startMs: 1000 * second, endMs: 1000 * second + 900, text: 'Hi' };
@@ -248,6 +264,13 @@ test('Tab goes through the annotations under the playhead, from the lowest to th
   expect(press('Tab').defaultPrevented).toBe(false);
   stores.ui.setState({ currentTime: 1.1 });
   expect(press('Tab').defaultPrevented).toBe(false);
+});
+
+test('Tab leads from another selected block to its settings', () => {
+  const { timeline, press } = open({ annotationRegions: [note] });
+  press('ArrowDown');
+  expect(press('Tab').defaultPrevented).toBe(false);
+  expect(timeline.selection.findSelected()?.id).toBe('clip-1');
 });
 
 test('a caption finds no place on another one, and the user is told', () => {

@@ -84,15 +84,23 @@ export function createTimeline({
 
   const reveal = (timeMs: number, isBack?: boolean) =>
     view.reveal({ start: timeMs, end: timeMs }, isBack);
-  const showPlayhead = () => reveal(document.getPlayheadMs());
+  const told = createStore(() => '');
+  /** What was added is selected. Without that, what was told before isn't true any more. */
+  const tellSelected = () => {
+    const item = selection.findSelected();
+    told.setState(item ? describeBlock(item) : '', true);
+  };
   /** The user may look at another part, where nothing would happen. */
+  const showPlayhead = () => {
+    reveal(document.getPlayheadMs());
+    tellSelected();
+  };
   const atPlayhead =
     <Args extends unknown[]>(act: (...args: Args) => void) =>
     (...args: Args) => {
       act(...args);
       showPlayhead();
     };
-  const told = createStore(() => '');
   const timeline: Timeline = {
     document,
     view,
@@ -118,7 +126,10 @@ export function createTimeline({
         }
       },
       handleKey: (event, isMac) => handleTimelineKey(event, timeline, isMac),
-      showStep: (takeStep) => showStep(timeline, stores.timeline.getState, takeStep),
+      showStep(takeStep) {
+        showStep(timeline, stores.timeline.getState, takeStep);
+        tellSelected();
+      },
       reveal,
       focus() {
         const area = surface.current?.parentElement;

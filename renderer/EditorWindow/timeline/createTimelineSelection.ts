@@ -29,7 +29,7 @@ export interface TimelineSelection extends StoreApi<TimelineSelectionState> {
   selectNeighbour(backward: boolean): TimelineItem | null;
   /** Follows what is selected elsewhere; returns the way to stop. */
   connect(): () => void;
-  /** Selects the next annotation under the playhead; false past the last one. */
+  /** Selects the next annotation under the playhead; false past the last one, or beside another block. */
   cycleAnnotations(backward: boolean): boolean;
   /**
    * Deletes the selection. When a clip and something else are selected, only the latter is deleted.
@@ -167,6 +167,10 @@ export function createTimelineSelection({
       return true;
     },
     cycleAnnotations(backward) {
+      const { selectedKeyframeId, areAllZoomsSelected } = getState();
+      const kind = findSelectedKind() ?? 'annotation';
+      // The way to the settings of what is selected must not take the selection away.
+      if (kind !== 'annotation' || selectedKeyframeId !== null || areAllZoomsSelected) return false;
       const playheadMs = document.getPlayheadMs();
       const { annotationRegions, selectedAnnotationId } = timeline.getState();
       const candidates = annotationRegions
