@@ -23,7 +23,9 @@ test.each([
 test.each([
   ['a Hebrew Q', 'q', '/', 'KeyQ', 81],
   ['a Thai Z with Shift', 'z', '(', 'KeyZ', 90],
-  ['the comma of a French keyboard', ',', ',', 'KeyM', 188],
+  ['the 0 of a French keyboard', '0', 'à', 'Digit0', 48],
+  ['its minus, on a digit key', '-', '-', 'Digit6', 54],
+  ['its comma', ',', ',', 'KeyM', 188],
   ['the semicolon of a Dvorak keyboard', ';', ';', 'KeyZ', 186],
 ])('with Ctrl, %s is %j', (_, expected, key, code, keyCode) => {
   expect(readKey({ ...plain, ctrlKey: true, key, code, keyCode })).toBe(expected);

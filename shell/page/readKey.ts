@@ -24,12 +24,17 @@ const isLetterKey = ({ key, code, keyCode, ctrlKey, metaKey }: Keystroke) =>
   keyCode !== undefined &&
   code === `Key${String.fromCharCode(keyCode)}`;
 
+/** French and Czech keyboards have letters on digit keys, and no other key for Ctrl+0. */
+const isDigitKey = ({ key, code, ctrlKey, metaKey }: Keystroke) =>
+  (ctrlKey || metaKey) && /^\p{L}$/u.test(key) && code.startsWith('Digit');
+
 /**
  * The key of a press in lower case, as shortcuts name it. On a keyboard of another script it is the one
  * that a Latin keyboard has in the same place: Ctrl+C still copies there.
  */
 export function readKey(press: Keystroke): string {
   const { key, code } = press;
-  const latin = isOfOtherScript(key) || isLetterKey(press) ? readLatinKey(code) : undefined;
+  const isLatin = !isOfOtherScript(key) && !isLetterKey(press) && !isDigitKey(press);
+  const latin = isLatin ? undefined : readLatinKey(code);
   return (latin ?? key).toLowerCase();
 }
