@@ -1,4 +1,5 @@
 import {
+  type CSSProperties,
   type FocusEvent,
   type KeyboardEvent,
   type Ref,
@@ -201,8 +202,9 @@ function CaptionText({ box, backgroundOpacity, onEdit }: CaptionTextProps) {
       type="button"
       data-caption
       aria-label={`${t('settings.captions.editCurrent')}: ${layout.editTarget.text}`}
-      className="pointer-events-auto cursor-text text-center"
-      style={style}
+      // Outside of its shape, the focus mark would be cut off.
+      className="pointer-events-auto cursor-text text-center -outline-offset-2 focus-visible:rounded-(--radius)"
+      style={{ ...style, '--radius': `${radius}px` } as CSSProperties}
       onPointerDown={(event) => event.stopPropagation()}
       onClick={(event) => {
         event.stopPropagation();

@@ -15,10 +15,13 @@ export function pickTickInterval(visibleMs: number): number {
   return Math.round(seconds * 1000);
 }
 
-/** As fine as the times of the ruler lie apart; with hours there is no room for that. */
+/** Beside hours there is none. */
+const hasRoomForDecimals = (timeMs: number) => timeMs < 3_600_000;
+
+/** As fine as the times of the ruler lie apart. */
 export function formatRulerLabel(timeMs: number, intervalMs: number): string {
-  const hasRoom = timeMs < 3_600_000;
-  return formatClock(timeMs, !hasRoom || intervalMs >= 1000 ? 0 : intervalMs < 250 ? 2 : 1);
+  const isWhole = intervalMs >= 1000 || !hasRoomForDecimals(timeMs);
+  return formatClock(timeMs, isWhole ? 0 : intervalMs < 250 ? 2 : 1);
 }
 
 /** The multiples of an interval from one time to another. */
@@ -51,16 +54,18 @@ export function computeRulerMarks(view: VisibleRange): RulerMarks {
   const isFree = (timeMs: number) =>
     ends.every((end) => Math.abs(toPixels(view, end) - toPixels(view, timeMs)) >= LABEL_ROOM_PX);
   const times = new Set([...ends, ...multiples(intervalMs, fromMs, toMs).filter(isFree)]);
-  const labels = [...times]
-    .sort((a, b) => a - b)
-    .map((timeMs) => ({ timeMs, text: formatRulerLabel(timeMs, intervalMs) }));
-  const [beforeLast, last] = labels.slice(-2);
-  // In whole seconds, a film of 8.9 s would have two labels "0:08".
-  if (last && last.text === beforeLast?.text) last.text = formatClock(last.timeMs, 1);
+  const labels: RulerMarks['labels'] = [];
+  for (const timeMs of [...times].sort((a, b) => a - b)) {
+    const text = formatRulerLabel(timeMs, intervalMs);
+    if (text !== labels.at(-1)?.text) labels.push({ timeMs, text });
+    // The end of a film of 8.9 s, which has a label "0:08" already.
+    else if (hasRoomForDecimals(timeMs)) labels.push({ timeMs, text: formatClock(timeMs, 1) });
+  }
+  const labelled = new Set(labels.map(({ timeMs }) => timeMs));
   return {
     labels,
     minorTicks: multiples(intervalMs / 5, fromMs, toMs).filter(
-      (timeMs) => !times.has(Math.round(timeMs)),
+      (timeMs) => !labelled.has(Math.round(timeMs)),
     ),
   };
 }

@@ -45,6 +45,8 @@ test('the ruler tells both ends, and no label runs into another', () => {
     '1:03',
   ]);
   expect(texts(viewOf(0, 60_500, 60_500)).slice(-2)).toEqual(['0:50', '1:00']);
+  expect(texts(viewOf(0, 8900, 8900)).slice(-2)).toEqual(['0:08', '0:08.9']);
+  expect(texts(viewOf(3_797_500, 3_799_500, 3_799_500))).toEqual(['1:03:17', '1:03:18', '1:03:19']);
   const zoomedIn = computeRulerMarks(viewOf(1234, 3000));
   expect(zoomedIn.labels.slice(0, 3)).toEqual([
     { timeMs: 1234, text: '0:01.2' },
