@@ -145,3 +145,30 @@ test('the timeline follows the pointer also when the page is shown larger', asyn
   await playheadAt(8);
   await editor.keyboard.press('Control+0');
 });
+
+test('each new row is seen as a whole, however high the timeline is', async () => {
+  const isLastRowSeen = () =>
+    editor.evaluate(() => {
+      const area = document.querySelector('[data-timeline]')!.getBoundingClientRect();
+      const row = [...document.querySelectorAll('[data-row]')].at(-1)!.getBoundingClientRect();
+      return row.bottom <= area.bottom + 0.5;
+    });
+  const raiseEdge = async (px: number) => {
+    const { x, y } = (await editor.getByRole('separator').boundingBox())!;
+    await editor.mouse.move(x + 9, y + 4);
+    await editor.mouse.down();
+    await editor.mouse.move(x + 9, y + 4 - px);
+    await editor.mouse.up();
+  };
+  await raiseEdge(-200);
+  for (let count = 1; count <= 4; count++) {
+    await raiseEdge(20);
+    await editor.getByRole('button', { name: 'Add Layer' }).click();
+    await editor.getByRole('menuitem', { name: 'Annotation' }).click();
+    await blocks('annotation')
+      .nth(count - 1)
+      .waitFor();
+    await editor.keyboard.press('Escape');
+    await eventually('the new row', isLastRowSeen, 2000);
+  }
+});

@@ -1,10 +1,11 @@
 import { pageZoom } from '../../../ui/pageZoom';
 import { CLIP_ROW } from '../items/rowIds';
 
-/** Scrolls to a row that can hardly be seen: what was just added may be on it. */
+/** Scrolls until all of a row is seen: what was just added may be on it. */
 export function revealRow(surface: HTMLElement, rowId: string): void {
   const row = surface.querySelector<HTMLElement>(`[data-row="${rowId}"]`);
-  if (!row) return;
+  // What is pressed must not move away under the pointer.
+  if (!row || row.matches(':active')) return;
   const scrollArea = surface.parentElement!;
   const ruler = surface.firstElementChild!;
   const { top, bottom } = scrollArea.getBoundingClientRect();
@@ -15,6 +16,6 @@ export function revealRow(surface: HTMLElement, rowId: string): void {
   const zoom = pageZoom();
   const above = (place.top - top) / zoom - ruler.clientHeight - covered;
   const below = (place.bottom - bottom) / zoom;
-  if (above < -row.offsetHeight / 2) scrollArea.scrollTop += above;
-  else if (below > row.offsetHeight / 2) scrollArea.scrollTop += below;
+  if (above < 0) scrollArea.scrollTop += above;
+  else if (below > 0) scrollArea.scrollTop += below;
 }
