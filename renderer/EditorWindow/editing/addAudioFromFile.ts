@@ -3,13 +3,12 @@ import { say } from '../../locales/say';
 import { findEndOfSound, listFilledSpans } from '../../mediaTiming/film';
 import { clamp } from '../../project/clamp';
 import { resolvePlayableMediaUrl } from '../../project/resolvePlayableMediaUrl';
-import type { Span } from '../../project/types';
 import type { Notify } from '../document/documentContext';
 import type { EditorStores } from '../document/editorStores';
 import type { DocumentStatus } from '../document/lifecycle/projectController';
 import type { TimelineProjection } from '../document/timelineProjection';
 import type { AudioCommands } from './audioCommands';
-import { doSpansOverlap } from './overClips';
+import { findFreeTrack } from './findFreeTrack';
 
 /** 0 when the file can't be played. */
 export async function readAudioDurationMs(path: string): Promise<number> {
@@ -26,33 +25,6 @@ export async function readAudioDurationMs(path: string): Promise<number> {
     audio.removeAttribute('src');
     audio.load();
   }
-}
-
-/** The first track on which the span is free; null when the wanted one is taken. */
-export function findFreeTrack(
-  regions: readonly (Span & { trackIndex?: number })[],
-  span: Span,
-  wantedTrack?: number,
-): number | null {
-  const isFree = (track: number) =>
-    !regions.some((region) => (region.trackIndex ?? 0) === track && doSpansOverlap(region, span));
-  if (wantedTrack !== undefined && Number.isFinite(wantedTrack)) {
-    const track = Math.max(0, Math.floor(wantedTrack));
-    return isFree(track) ? track : null;
-  }
-  let track = 0;
-  while (!isFree(track)) track++;
-  return track;
-}
-
-/** On the track that it has, if it is free there. */
-export function putOnFreeTrack<Placed extends Span & { trackIndex?: number }>(
-  region: Placed,
-  others: readonly (Span & { trackIndex?: number })[],
-): Placed & { trackIndex: number } {
-  const trackIndex =
-    findFreeTrack(others, region, region.trackIndex) ?? findFreeTrack(others, region)!;
-  return { ...region, trackIndex };
 }
 
 /** Lets the user choose a sound file and places it at the playhead. */

@@ -1,7 +1,7 @@
 import { toClipSourceMs, toClipTimelineMs } from '../../mediaTiming/timeMapping';
 import { originOf } from '../../project/regionIds';
 import type { ClipRegion, Region, Span } from '../../project/types';
-import { putOnFreeTrack } from './addAudioFromFile';
+import { putOnFreeTrack } from './findFreeTrack';
 import {
   type ClipChange,
   changeEach,

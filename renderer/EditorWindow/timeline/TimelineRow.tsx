@@ -7,7 +7,7 @@ import { classNames } from '../../ui/classNames';
 import { BODY_LOOK, kinds } from './BlockFrame';
 import { CLICK_PX } from './gestures/dragBlock';
 import { followPointer } from './gestures/followPointer';
-import type { PlacementRoom } from './placement/dragBlock';
+import type { PlacementRoom } from './placement/resolveDragSpan';
 import { useLiveEdit, useTimeline, useVisibleRange } from './timelineContext';
 import { placeSpan } from './view/placeSpan';
 import { toMs } from './view/visibleRange';

@@ -3,8 +3,8 @@ import type { EditorStores } from '../document/editorStores';
 import type { ClipEditLists } from '../editing/clipEdits';
 import type { EditingController } from '../editing/editingController';
 import { createTimelineItemsReader, type TimelineItems } from './items/timelineItems';
-import type { PlacementRoom } from './placement/dragBlock';
 import type { Material } from './placement/resizeBlock';
+import type { PlacementRoom } from './placement/resolveDragSpan';
 
 /** The document as the timeline sees it. All times are timeline milliseconds. */
 export interface TimelineDocument {

@@ -1,7 +1,7 @@
 import { COVERING_KIND_NAMES, REGION_KINDS } from '../../project/regionKinds';
 import type { Region } from '../../project/types';
 import type { EditorStores } from '../document/editorStores';
-import { putOnFreeTrack } from '../editing/addAudioFromFile';
+import { putOnFreeTrack } from '../editing/findFreeTrack';
 import { changeEach } from '../editing/overClips';
 import type { TimelineDocument } from './createTimelineDocument';
 import { clampRegionSpan } from './placement/spans';

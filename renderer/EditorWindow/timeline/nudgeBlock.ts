@@ -2,8 +2,8 @@ import type { TimelineSpan } from '../../mediaTiming/TimelineSpan';
 import { isDeepEqual } from '../document/isDeepEqual';
 import type { Timeline } from './createTimeline';
 import type { TimelineItem } from './items/timelineItems';
-import { resolveDragSpan } from './placement/dragBlock';
 import { type BlockEdge, resolveResizeSpan } from './placement/resizeBlock';
+import { resolveDragSpan } from './placement/resolveDragSpan';
 
 export type BlockPart = BlockEdge | 'whole';
 

@@ -10,8 +10,8 @@ import type { TimelineValues } from '../document/timelineStore';
 import { toStoredProject } from '../document/toStoredProject';
 import { createEditingController } from '../editing/editingController';
 import { createTimeline, type Timeline } from './createTimeline';
-import { resolveDragSpan } from './placement/dragBlock';
 import { resolveResizeSpan } from './placement/resizeBlock';
+import { resolveDragSpan } from './placement/resolveDragSpan';
 
 const CHAINS = 40;
 const EDITS = 12;

@@ -1,7 +1,7 @@
 import type { TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clamp } from '../../../project/clamp';
 import type { Span } from '../../../project/types';
-import type { PlacementRoom } from './dragBlock';
+import type { PlacementRoom } from './resolveDragSpan';
 
 const NEW_BLOCK_MS = 1000;
 const NEW_CAPTION_MS = 1500;

@@ -2,8 +2,8 @@ import { describe, expect, test } from 'vitest';
 import { normalizeEditorState } from '../../../project/normalizeEditorState';
 import { createTimelineItemsReader, type TimelineItem } from '../items/timelineItems';
 import { findAnnotationSpan, findCaptionSpan, findZoomSpan } from './addBlock';
-import { listTargetRowIds, type PlacementRoom, resolveDragSpan } from './dragBlock';
 import { resolveResizeSpan } from './resizeBlock';
+import { listTargetRowIds, type PlacementRoom, resolveDragSpan } from './resolveDragSpan';
 import { clampItemSpan, clampRegionSpan } from './spans';
 
 type Spans = readonly (readonly [start: number, end: number])[];

@@ -1,7 +1,7 @@
 import { MIN_ITEM_MS, type TimelineSpan } from '../../../mediaTiming/TimelineSpan';
 import { clamp } from '../../../project/clamp';
 import type { ClipItem, TimelineItem } from '../items/timelineItems';
-import { findObstacles, overlapsAny, type PlacementRoom } from './dragBlock';
+import { findObstacles, overlapsAny, type PlacementRoom } from './resolveDragSpan';
 
 export type BlockEdge = 'start' | 'end';
 
