@@ -160,7 +160,7 @@ test('Delete removes what was selected last', () => {
 });
 
 test('a clip goes when the same key is pressed twice, not when it is held or another was selected', () => {
-  const { timeline, press, ids } = open({
+  const { timeline, press, ids, toasts } = open({
     clipRegions: [
       { id: 'a', startMs: 0, endMs: 4000 },
       { id: 'b', startMs: 4000, endMs: 10_000, sourceStartMs: 4000 },
@@ -177,6 +177,9 @@ test('a clip goes when the same key is pressed twice, not when it is held or ano
   expect(ids()).toEqual(['a', 'b']);
   press('Delete');
   expect(ids()).toEqual(['a']);
+  timeline.selection.selectBlock({ variant: 'clip', id: 'a' });
+  press('Delete');
+  expect([ids(), toasts.at(-1)]).toEqual([['a'], expect.stringMatching(/^The last clip/)]);
 });
 
 test('the arrow keys choose a block, and move it and its edges', () => {

@@ -95,7 +95,8 @@ export function createTimelineSelection({
   const askBeforeClip = (clipId: string) => {
     const isConfirmed = asked?.clipId === clipId && Date.now() < asked.untilMs;
     withdrawQuestion();
-    if (isConfirmed) {
+    // The last clip stays, and that is told at once.
+    if (isConfirmed || timeline.getState().clipRegions.length === 1) {
       deleteClip(clipId);
       return;
     }
