@@ -75,6 +75,7 @@ test('an annotation that is pressed in the picture goes with the Delete key, and
     await editor.mouse.down();
     await editor.mouse.move(x - 250, y - 200, { steps: 3 });
     await editor.mouse.up();
+    expect((await annotations.boundingBox())!.x).toBeCloseTo(x - 270, 0);
   }
   // It is selected, so that the frame to move it by lies over it.
   const second = annotations.nth(1);

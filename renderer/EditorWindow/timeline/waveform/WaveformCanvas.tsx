@@ -20,7 +20,7 @@ export function WaveformCanvas({
   return (
     <canvas
       ref={canvasRef}
-      className={`pointer-events-none absolute text-(--kind)/45 transition-colors ${className}`}
+      className={`pointer-events-none absolute text-(--kind)/45 ${className}`}
     />
   );
 }

@@ -9,7 +9,7 @@ export class WaveformPainter {
   private waveforms: readonly Waveform[] = [];
   private size = { width: 0, height: 0 };
   private frame = 0;
-  /** Reading it makes the browser lay the page out, so it is kept. */
+  /** Reading it makes the browser lay the page out, so it is kept. Both themes have the same. */
   private colour: string | null = null;
   private readonly sizeWatcher = new ResizeObserver(([entry]) => {
     this.size = entry!.contentRect;
@@ -18,7 +18,6 @@ export class WaveformPainter {
 
   constructor(private readonly canvas: HTMLCanvasElement) {
     this.sizeWatcher.observe(canvas);
-    canvas.addEventListener('transitionend', this.followTheme);
   }
 
   show(waveforms: readonly Waveform[]): void {
@@ -33,14 +32,8 @@ export class WaveformPainter {
 
   stop(): void {
     this.sizeWatcher.disconnect();
-    this.canvas.removeEventListener('transitionend', this.followTheme);
     cancelAnimationFrame(this.frame);
   }
-
-  private readonly followTheme = () => {
-    this.colour = null;
-    this.request();
-  };
 
   private request(): void {
     this.frame ||= requestAnimationFrame(() => {
