@@ -115,9 +115,14 @@ async function findFaults(page: Page, place: string): Promise<string[]> {
 
 /** Checks the page as it is, and with each of these buttons pressed. */
 async function checkPage(page: Page, buttons: readonly (string | RegExp)[]) {
-  // Colours that are still fading in would count as faults.
+  // Colours that are still fading in would count as faults. What fades out goes at the end of its
+  // animation, so that there must be one.
   await page.addStyleTag({
-    content: '*, ::before, ::after { transition: none !important; animation: none !important; }',
+    content: `*, ::before, ::after {
+      transition: none !important;
+      animation-duration: 1ms !important;
+      animation-delay: 0s !important;
+    }`,
   });
   await page.evaluate(axe.source);
   const faults = await findFaults(page, 'at first');
