@@ -10,26 +10,27 @@ interface Attributes {
   overrideRedirect: number;
 }
 
+export const listChildren = async (x11: X11Connection, window: number) =>
+  (await x11.ask<{ children: number[] }>('QueryTree', window)).children;
+
 /** The child of the root that holds a window: its frame, or the window itself. */
 export async function findTopLevel(x11: X11Connection, window: number): Promise<number> {
   const { parent } = await x11.ask<{ parent: number }>('QueryTree', window);
   return parent === x11.root || parent === 0 ? window : findTopLevel(x11, parent);
 }
 
-/** The window of a program within the frame that the window manager gave it; null when there is none. */
-async function findFramed(
-  x11: X11Connection,
-  window: number,
-  depth = frameDepth,
-): Promise<number | null> {
-  const [state, { children }] = await Promise.all([
-    x11.getProperty(window, 'WM_STATE'),
-    x11.ask<{ children: number[] }>('QueryTree', window),
-  ]);
-  if (state.length > 0) return window;
-  if (depth === 0) return null;
-  const found = await Promise.all(children.map((child) => findFramed(x11, child, depth - 1)));
-  return found.find((framed) => framed !== null) ?? null;
+/** The window of a program within the frame that the window manager gave it; the given one when it has none. */
+async function findFramed(x11: X11Connection, topLevel: number): Promise<number> {
+  let level = [topLevel];
+  for (let depth = 0; depth <= frameDepth; depth += 1) {
+    // Parts of a window can vanish at any time.
+    const states = level.map((id) => x11.getNumbers(id, 'WM_STATE').catch(() => []));
+    const managed = (await Promise.all(states)).findIndex(({ length }) => length > 0);
+    if (managed >= 0) return level[managed]!;
+    const trees = level.map((id) => listChildren(x11, id).catch(() => []));
+    level = (await Promise.all(trees)).flat();
+  }
+  return topLevel;
 }
 
 /** The window that has opened another one; null for one that stands for itself. */
@@ -62,7 +63,7 @@ export async function belongsTo(
   owner: number,
 ): Promise<boolean> {
   const passed = new Set<number>();
-  let window: number | null = (await findFramed(x11, topLevel)) ?? topLevel;
+  let window: number | null = await findFramed(x11, topLevel);
   while (window !== null && !passed.has(window)) {
     if (window === owner) return true;
     passed.add(window);

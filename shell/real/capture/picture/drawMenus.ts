@@ -1,5 +1,5 @@
 import type { Rect } from '../../../index';
-import { belongsTo, findTopLevel } from '../../x11/belongsTo';
+import { belongsTo, findTopLevel, listChildren } from '../../x11/belongsTo';
 import type { X11Connection } from '../../x11/connection';
 import {
   automatic,
@@ -32,6 +32,13 @@ export async function createMenuDrawing(
   ]);
   if (!render) return null;
   const layers = new WindowLayers(x11, { render, composite, fixes });
+  // The server then keeps what the launch bar covers of them. For the window itself that is done already.
+  const keepWhole = (id: number) => composite.RedirectWindow(id, automatic);
+  x11.onEvent(({ name, parent, wid }) => {
+    if (name === 'CreateNotify' && parent === x11.root) keepWhole(wid);
+  });
+  const [own, all] = await Promise.all([findTopLevel(x11, window), listChildren(x11, x11.root)]);
+  for (const id of all) if (id !== own) keepWhole(id);
   const followed = new Set<number>();
   let canvas: Canvas | null = null;
   /** The lowest first. */
@@ -43,7 +50,6 @@ export async function createMenuDrawing(
   async function follow({ id }: WindowLayer) {
     if (followed.has(id)) return;
     followed.add(id);
-    composite.RedirectWindow(id, automatic);
     await followDrawing(x11, id);
   }
 
