@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
+import { MarqueeText } from '../../SourceSelector/MarqueeText';
 import { classNames } from '../../ui/classNames';
 
 interface LaunchMenuItemProps {
   onClick(): void;
   selected?: boolean;
   icon?: ReactNode;
-  children: ReactNode;
+  children: string;
   trailing?: ReactNode;
   /** A second, smaller line. */
   note?: ReactNode;
@@ -25,14 +26,14 @@ export function LaunchMenuItem({
       aria-pressed={selected}
       onClick={onClick}
       className={classNames(
-        'flex min-h-9 w-full items-center gap-2.5 rounded-tile px-2.5 text-left text-base outline-offset-[-2px] transition-colors',
+        'group/marquee flex min-h-9 w-full items-center gap-2.5 rounded-tile px-2.5 text-left text-base outline-offset-[-2px] transition-colors',
         Boolean(note) && 'min-h-11',
         selected ? 'bg-accent-soft text-accent-text' : 'hover:bg-control-hover',
       )}
     >
       {icon && <span className={classNames('shrink-0', !selected && 'text-muted')}>{icon}</span>}
       <span className="min-w-0 grow font-medium">
-        <span className="block truncate">{children}</span>
+        <MarqueeText>{children}</MarqueeText>
         {note && <span className="block truncate pb-0.5 text-xs text-faint">{note}</span>}
       </span>
       {trailing}
