@@ -76,6 +76,37 @@ test('a menu of the launch bar opens above it, can be scrolled, and closes on a 
   await eventually('the end of the menu', async () => !(await isMenuOpen()));
 });
 
+test('the row under the pointer stays there when microphones are found, whose long names can be read', async () => {
+  const inBar = <T>(code: string) => program.inPage<T>('hud-overlay', code);
+  // As on a busy computer, to which many are connected.
+  await inBar(`navigator.mediaDevices.enumerateDevices = async () => {
+    await new Promise((resolve) => { window.findDevices = resolve; });
+    return ['Digital', 'Headset', 'Left', 'Right', 'Old'].map((name) => ({
+      kind: 'audioinput', deviceId: name, label: 'Family 17h HD Audio Controller ' + name + ' Microphone',
+    }));
+  }; 0`);
+  const row = '[data-radix-popper-content-wrapper] button';
+  const countRows = () => inBar<number>(`document.querySelectorAll('${row}').length`);
+  const isStill = () => inBar<boolean>('document.getAnimations().length === 0');
+  mouse('mousemove', ...(await findOnScreen('[aria-label="Enable microphone"]')), 'click', 1);
+  await eventually('the menu', async () => (await countRows()) === 1 && isStill());
+  const systemAudio = await findOnScreen(row);
+  mouse('mousemove', ...systemAudio);
+  await eventually('the pointer', () => inBar(`document.querySelector('${row}:hover') !== null`));
+  await inBar('findDevices()');
+  await eventually('the microphones', async () => (await countRows()) === 6 && isStill());
+  expect(await findOnScreen(row)).toEqual(systemAudio);
+
+  mouse('mousemove', 300, 300);
+  await eventually('all rows', async () => (await findOnScreen(row))[1] < systemAudio[1]);
+  mouse('mousemove', ...(await findOnScreen(`${row}:last-child`)));
+  await eventually('the rest of the name', () =>
+    inBar(`document.getAnimations().some((each) => each.animationName === 'marquee')`),
+  );
+  mouse('mousemove', 300, 300, 'click', 1);
+  await eventually('the end of the menu', async () => (await countRows()) === 0);
+});
+
 test('its grip moves the launch bar as far as there is room for its menus', async () => {
   const before = await launchBar();
   const [x, y] = await findOnScreen('[data-window-drag]');

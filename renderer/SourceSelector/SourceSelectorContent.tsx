@@ -2,6 +2,7 @@ import { AppWindowIcon, MonitorIcon } from '@phosphor-icons/react';
 import { useState } from 'react';
 import { useScopedTranslation } from '../locales/i18n';
 import { classNames } from '../ui/classNames';
+import { SteadyRows } from '../ui/launchBar/SteadyRows';
 import { ScrollArea } from '../ui/ScrollArea';
 import { Spinner } from '../ui/Spinner';
 import { isWindowSource, type PickerSource } from './captureSource';
@@ -85,7 +86,7 @@ export function SourceSelectorContent(props: SourceSelectorContentProps) {
   ];
   return (
     <ScrollArea className="max-h-80" viewportClassName="max-h-80">
-      <div className="p-1.5">
+      <SteadyRows>
         {groups
           .filter(({ sources }) => sources.length > 0)
           .map(({ heading, note, sources }) => (
@@ -104,7 +105,7 @@ export function SourceSelectorContent(props: SourceSelectorContentProps) {
               ))}
             </section>
           ))}
-      </div>
+      </SteadyRows>
     </ScrollArea>
   );
 }

@@ -3,6 +3,7 @@ import { type ReactElement, type ReactNode, useId } from 'react';
 import { classNames } from '../../ui/classNames';
 import { risingCard } from '../../ui/floating';
 import { useHudInteraction } from '../../ui/launchBar/hudInteraction';
+import { SteadyRows } from '../../ui/launchBar/SteadyRows';
 import { ScrollArea } from '../../ui/ScrollArea';
 import { walkRows } from '../../ui/walkRows';
 
@@ -53,7 +54,7 @@ export function LaunchPopover({
             showsBar
             viewportClassName="max-h-[var(--radix-popover-content-available-height)]"
           >
-            <div className="p-1.5">{children}</div>
+            <SteadyRows>{children}</SteadyRows>
           </ScrollArea>
         </Popover.Content>
       </Popover.Portal>

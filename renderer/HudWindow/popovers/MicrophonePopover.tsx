@@ -64,7 +64,8 @@ export function MicrophonePopover(props: MicrophonePopoverProps) {
         />
       ))}
       {props.devices.length === 0 && (
-        <div className="text-center">
+        // The room of three, so that the menu hardly changes when they are found.
+        <div className="grid h-27 place-items-center">
           <LaunchMenuNote>
             {t(props.isSearching ? 'recording.searching' : 'recording.noMicrophonesFound')}
           </LaunchMenuNote>

@@ -1,0 +1,49 @@
+import { Component, createRef, type ReactNode } from 'react';
+
+interface Place {
+  row: HTMLElement;
+  /** From the row's top down to the end of what is seen of the menu. */
+  roomPx: number;
+}
+
+/**
+ * The rows of a menu that stands on the launch bar, within a `ScrollArea`. Some come and go while it is
+ * open, such as those of devices. The row under the pointer stays where it is then, or a click on it would
+ * choose another one. So the menu grows only upwards; what has come below that row can be scrolled to, and
+ * all of it is shown when the pointer leaves.
+ */
+export class SteadyRows extends Component<{ children: ReactNode }> {
+  private readonly content = createRef<HTMLDivElement>();
+
+  private get viewport(): HTMLElement {
+    return this.content.current!.closest<HTMLElement>('[data-radix-scroll-area-viewport]')!;
+  }
+
+  private readonly letGrow = () => {
+    this.viewport.style.height = '';
+  };
+
+  override getSnapshotBeforeUpdate(): Place | null {
+    const row = this.content.current!.querySelector<HTMLElement>('button:hover');
+    if (!row) return null;
+    const { clientHeight, scrollTop } = this.viewport;
+    return { row, roomPx: clientHeight + scrollTop - row.offsetTop };
+  }
+
+  override componentDidUpdate(_: unknown, __: unknown, place: Place | null) {
+    if (!place?.row.isConnected) return this.letGrow();
+    const { viewport } = this;
+    const endPx = place.row.offsetTop + place.roomPx;
+    viewport.style.height = `${endPx - viewport.scrollTop}px`;
+    // The menu may be as tall as it can be.
+    viewport.scrollTop = endPx - viewport.clientHeight;
+  }
+
+  override render() {
+    return (
+      <div ref={this.content} onPointerLeave={this.letGrow} className="p-1.5">
+        {this.props.children}
+      </div>
+    );
+  }
+}
