@@ -32,13 +32,14 @@ export async function createMenuDrawing(
   ]);
   if (!render) return null;
   const layers = new WindowLayers(x11, { render, composite, fixes });
-  // The server then keeps what the launch bar covers of them. For the window itself that is done already.
+  // The server keeps what the launch bar covers of a menu only if it was told so before the menu is shown.
   const keepWhole = (id: number) => composite.RedirectWindow(id, automatic);
   x11.onEvent(({ name, parent, wid }) => {
     if (name === 'CreateNotify' && parent === x11.root) keepWhole(wid);
   });
-  const [own, all] = await Promise.all([findTopLevel(x11, window), listChildren(x11, x11.root)]);
-  for (const id of all) if (id !== own) keepWhole(id);
+  const [frame, all] = await Promise.all([findTopLevel(x11, window), listChildren(x11, x11.root)]);
+  // It makes drawing slower, so the recorded window's frame is spared.
+  for (const id of all) if (id !== frame) keepWhole(id);
   const followed = new Set<number>();
   let canvas: Canvas | null = null;
   /** The lowest first. */
@@ -75,32 +76,31 @@ export async function createMenuDrawing(
     await Promise.all(opened.map(follow));
   }
 
+  /** On the canvas everything lies where it does in the window. */
+  const copy = ({ drawable, depth, place: { x, y, width, height } }: Cutout): Canvas => {
+    const size = { width: x + width, height: y + height };
+    canvas = fitCanvas(x11, render, canvas, size);
+    const source = x11.newId();
+    render.CreatePicture(source, drawable, formatOfDepth(render, depth), withChildren);
+    const places = [0, 0, 0, 0, 0, 0, size.width, size.height];
+    render.Composite(paint.replace, source, 0, canvas.picture, ...places);
+    render.FreePicture(source);
+    return canvas;
+  };
+
   return async (picture) => {
     await lookAround();
     if (opened.length === 0 || !place) return picture;
+    const target = copy(picture);
     const { width, height } = picture.place;
     const [left, top] = [picture.place.x - place.x, picture.place.y - place.y];
-    canvas = fitCanvas(x11, render, canvas, {
-      width: picture.place.x + width,
-      height: picture.place.y + height,
-    });
-    const source = x11.newId();
-    render.CreatePicture(
-      source,
-      picture.drawable,
-      formatOfDepth(render, picture.depth),
-      withChildren,
-    );
-    const all = [0, 0, 0, 0, 0, 0, canvas.place.width, canvas.place.height];
-    render.Composite(paint.replace, source, 0, canvas.picture, ...all);
-    render.FreePicture(source);
     for (const layer of opened) {
       const { x, y, ...size } = intersect(layer.place, { ...place, width, height });
       const from = [x - layer.place.x + layer.corner.x, y - layer.place.y + layer.corner.y];
       const places = [...from, 0, 0, x + left, y + top, size.width, size.height];
-      render.Composite(paint.over, layers.pictureOf(layer), 0, canvas.picture, ...places);
+      render.Composite(paint.over, layers.pictureOf(layer), 0, target.picture, ...places);
     }
     await x11.drawn();
-    return { ...picture, drawable: canvas.drawable, depth: canvas.depth };
+    return { ...picture, drawable: target.drawable, depth: target.depth };
   };
 }
