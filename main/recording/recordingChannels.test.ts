@@ -460,10 +460,12 @@ test('what a killed program was recording is finished and offered at the next st
   for (const end of ['webm.part', 'title.txt']) {
     await writeFile(join(next.folder, `recording-2.${end}`), '');
   }
+  // And one had a single picture.
+  await writeFile(join(next.folder, 'recording-1.webm.part'), left.subarray(0, 512 + 300));
   // One was complete, and its user had yet to be told.
   const sample = (timeMs: number) => ({ timeMs, cx: 0.5, cy: 0.5, interactionType: 'move' });
   const journal = `${JSON.stringify([sample(0), sample(33)])}\n[{"timeMs":66,"c`;
-  for (const number of [2, 3, 4, 5]) {
+  for (const number of [1, 2, 3, 4, 5]) {
     await writeFile(join(next.folder, `recording-${number}.webm.cursor.part`), journal);
   }
   await copyFile(join(first.folder, 'recording-4.webm'), join(next.folder, 'recording-4.webm'));

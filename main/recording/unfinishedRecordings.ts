@@ -75,15 +75,17 @@ function createIndex(path: string, options?: { hasRoom: boolean }): WebmIndex | 
   return path.endsWith('.webm') ? createWebmIndex(options) : null;
 }
 
-async function complete(file: FileHandle, index: WebmIndex | null, durationMs?: number) {
-  if (!index) return;
-  const write = async ({ fileLength, writes }: WebmEnding) => {
+/** Answers how long it is, when that can be told. */
+async function complete(file: FileHandle, index: WebmIndex | null, givenMs?: number) {
+  if (!index) return null;
+  const write = async ({ durationMs, fileLength, writes }: WebmEnding) => {
     await file.truncate(fileLength);
     for (const { position, data } of writes) await writeAll(file, data, position);
+    return durationMs;
   };
-  await write(index.finish(durationMs)).catch(() =>
+  return write(index.finish(givenMs)).catch(() =>
     // A full disk has no room for the list of places to jump to, and the film plays without it.
-    write(index.finish(durationMs, { isSeekable: false })),
+    write(index.finish(givenMs, { isSeekable: false })),
   );
 }
 
@@ -100,7 +102,13 @@ async function eachPiece(file: FileHandle, use: (piece: Buffer, at: number) => u
 async function completeFromDisk(file: FileHandle, path: string) {
   const index = createIndex(path, { hasRoom: true });
   if (index) await eachPiece(file, (piece) => index.add(piece));
-  await complete(file, index);
+  return complete(file, index);
+}
+
+/** False when it was cut off at its first picture, so that nothing can be played. */
+async function finishLeftover(place: string, path: string): Promise<boolean> {
+  const file = await reopenGrowingFile(place);
+  return (await completeFromDisk(file, path).finally(() => file.close())) !== 0;
 }
 
 function showSignsOfLife(file: FileHandle): NodeJS.Timeout {
@@ -246,8 +254,10 @@ export function createUnfinishedRecordings({
     const isTrue = durationMs !== undefined && durationMs <= longestMs;
     try {
       if (length === 0) throw failure ?? nothing;
-      if (failure) await completeFromDisk(file, path);
-      else await complete(file, index, isTrue ? durationMs : undefined);
+      const lengthMs = failure
+        ? await completeFromDisk(file, path)
+        : await complete(file, index, isTrue ? durationMs : undefined);
+      if (lengthMs === 0) throw nothing;
       return await putInPlace(path, unfinished);
     } finally {
       await close(unfinished);
@@ -305,14 +315,13 @@ export function createUnfinishedRecordings({
         try {
           // It may have been saved elsewhere, and put here since.
           const isComplete = await exists(path);
-          if (isThrownAway(place) || (await measure(place)).size <= emptyBytes) {
+          const isEmpty = isThrownAway(place) || (await measure(place)).size <= emptyBytes;
+          if (isComplete && !isEmpty) continue;
+          if (isEmpty || !(await finishLeftover(place, path))) {
             await deleteFile(place);
             if (!isComplete) await deleteRecordingFiles(path);
             continue;
           }
-          if (isComplete) continue;
-          const file = await reopenGrowingFile(place);
-          await completeFromDisk(file, path).finally(() => file.close());
           await rename(place, path);
           rescued.push(path);
         } catch (error) {

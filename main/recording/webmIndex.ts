@@ -24,6 +24,8 @@ export interface WebmIndex {
 }
 
 export interface WebmEnding {
+  /** Null for what is no WebM. */
+  durationMs: number | null;
   /** What lies behind it was cut off in the middle. */
   fileLength: number;
   /** Only the last one lengthens the file. */
@@ -214,7 +216,7 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
     finish(givenMs, { isSeekable } = { isSeekable: true }) {
       if (!isSeekable) cues.length = 0;
       const { info } = places;
-      if (!info) return { fileLength: position + unread.length, writes: [] };
+      if (!info) return { durationMs: null, fileLength: position + unread.length, writes: [] };
       const { rest, durationMs: earlierMs } = separateDuration(info.content);
       const durationMs = Math.max(givenMs ?? earlierMs ?? 0, lastTimeMs);
       const cueList = writeCues();
@@ -223,6 +225,7 @@ export function createWebmIndex({ hasRoom = false } = {}): WebmIndex {
       // An earlier ending has moved it into the room, where the new start takes its place.
       const isInRoom = info.position < segmentStart + roomLength;
       return {
+        durationMs,
         fileLength: completeLength,
         writes: [
           { position: segmentStart - LONG_SIZE, data: Buffer.concat([segmentSize, start]) },
