@@ -11,6 +11,11 @@ interface Ready<Opened> {
 export function keepReady<Opened extends Closable>() {
   let current: Ready<Opened> | null = null;
   let isTaken = false;
+  let tellFailure = (_error: unknown) => {};
+  const failure = new Promise<never>((_, reject) => {
+    tellFailure = reject;
+  });
+  failure.catch(() => {});
 
   async function closeOnceOpen({ opening }: Ready<Opened>): Promise<void> {
     const opened = await opening.catch(() => null);
@@ -18,6 +23,8 @@ export function keepReady<Opened extends Closable>() {
   }
 
   return {
+    /** Rejects as soon as what is wanted can't be opened, which `take` reports as well. */
+    failure,
     /** `choice` names what `open` opens. */
     want(choice: string, open: () => Promise<Opened | null>): void {
       const old = current;
@@ -29,8 +36,9 @@ export function keepReady<Opened extends Closable>() {
         return current === next ? open() : null;
       };
       const next: Ready<Opened> = { choice, opening: Promise.resolve().then(openNext) };
-      // `take` reports the failure.
-      next.opening.catch(() => {});
+      next.opening.catch((error) => {
+        if (current === next) tellFailure(error);
+      });
       current = next;
     },
     /** Answers what was opened, which the caller has to close. Later choices change nothing. */

@@ -397,6 +397,19 @@ test('a window that closes while the seconds are counted is opened once more, to
   expect(phase()).toBe('idle');
 });
 
+test('a window that has closed before is told at once, and no seconds are counted', async () => {
+  const openScreen = () => Promise.reject(new Error('The window is gone'));
+  const { controller, phase, news } = await open({ source: screen, countdownDelay: 3, openScreen });
+  const cancelCountdown = vi.spyOn(globalThis.quillaryBridge!, 'cancelCountdown');
+  controller.toggleRecording();
+  expect(await news()).toEqual([
+    'startCountdown',
+    'message: Failed to start recording: The window is gone',
+  ]);
+  expect(cancelCountdown).toHaveBeenCalled();
+  expect(phase()).toBe('idle');
+});
+
 test.each([
   ['The screen is gone', 'message: Failed to start recording: The screen is gone'],
   ['', 'message: Failed to start recording'],

@@ -66,9 +66,14 @@ export function createRecordingController(tools: RecordingTools) {
   /** Takes back the offer to bring back the recording that was thrown away. */
   let forgetThrownAway = ignore;
 
-  /** Null when it was cancelled. */
-  async function countDown(seconds: number, isInPictures: boolean) {
-    const { success, cancelled, wasOutOfPicture } = await getBridge().startCountdown(seconds);
+  /** Null when it was cancelled. A `failure` ends it, because there is nothing to record. */
+  async function countDown(seconds: number, isInPictures: boolean, failure: Promise<never>) {
+    const bridge = getBridge();
+    const counting = Promise.race([bridge.startCountdown(seconds), failure]);
+    const { success, cancelled, wasOutOfPicture } = await counting.catch(async (error) => {
+      await bridge.cancelCountdown();
+      throw error;
+    });
     if (!success || cancelled) return null;
     const fadesMs = isInPictures && !wasOutOfPicture ? countdownFadesMs : 0;
     return { endedAt: Date.now(), fadesMs } satisfies Countdown;
@@ -207,7 +212,7 @@ export function createRecordingController(tools: RecordingTools) {
       if (countdownDelay > 0) {
         // A desktop that asks shows the countdown's window in its pictures, too.
         setPhase({ name: 'starting', isCaptureOpen: fixed !== null });
-        countdown = await countDown(countdownDelay, asksUser);
+        countdown = await countDown(countdownDelay, asksUser, screens.failure);
         if (!countdown) return;
         if (earlyEnd && !fixed) {
           // Opening the capture once more shows why it has ended.
