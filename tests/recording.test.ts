@@ -122,7 +122,16 @@ test('a recording that was thrown away by mistake opens with its webcam and soun
   await record(bar);
   await sleep(1500);
   await press(bar, 'Throw away');
-  await bar.getByText('Bring it back').click();
+  // The offer stays readable while the user looks round, and follows the language.
+  await button(bar, 'More').hover();
+  const tooltip = (await bar.getByText('More', { exact: true }).boundingBox())!;
+  const findEnd = async () => {
+    const notice = (await bar.locator('[data-sonner-toast]').boundingBox())!;
+    return notice.y + notice.height;
+  };
+  await expect.poll(findEnd).toBeLessThan(tooltip.y);
+  await choose(bar, 'More', 'Deutsch');
+  await bar.getByText('Zurückholen').click();
   await handedOver();
   const names = recordedFiles(program);
   const webcam = names.find((name) => name.endsWith('-webcam.mp4'));

@@ -2,9 +2,8 @@ import { useI18n } from '../locales/i18n';
 import { TooltipProvider } from '../ui/Tooltip';
 import { Toaster } from '../ui/toasts';
 import { LaunchBar } from './LaunchBar';
+import { messageOffset } from './messages';
 import { LaunchPopoverCoordinatorProvider } from './popovers/launchPopoverCoordinator';
-
-const offsetAboveBar = 108;
 
 export default function HudWindow() {
   const { t } = useI18n();
@@ -17,7 +16,7 @@ export default function HudWindow() {
         label={t('common.app.notifications')}
         closeLabel={t('common.actions.close')}
         position="bottom-center"
-        offset={offsetAboveBar}
+        offset={messageOffset}
       />
     </LaunchPopoverCoordinatorProvider>
   );

@@ -1,5 +1,5 @@
 import { WarningCircleIcon } from '@phosphor-icons/react';
-import { useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { useScopedTranslation } from '../locales/i18n';
@@ -9,16 +9,19 @@ import { risingCard } from '../ui/floating';
 import { useHudInteraction } from '../ui/launchBar/hudInteraction';
 
 interface Message {
-  text: string;
+  text: ReactNode;
   /** What the user can choose to do. Without an offer, the message can only be read and closed. */
-  offer?: string;
+  offer?: ReactNode;
   close(isAccepted: boolean): void;
 }
+
+/** From the lower edge of the window. The tooltips of the bar's buttons have their place below. */
+export const messageOffset = 140;
 
 const waiting = createStore<Message[]>(() => []);
 
 /** Answers whether the user wants what `offer` says. */
-export function ask(text: string, offer?: string): Promise<boolean> {
+export function ask(text: ReactNode, offer?: ReactNode): Promise<boolean> {
   return new Promise((resolve) => {
     const message: Message = {
       text,
@@ -64,7 +67,10 @@ export function MessageBox() {
   }, [message]);
   if (!message) return null;
   return (
-    <div className="pointer-events-none absolute inset-x-0 bottom-27 flex justify-center">
+    <div
+      className="pointer-events-none absolute inset-x-0 flex justify-center"
+      style={{ bottom: messageOffset }}
+    >
       <div
         ref={boxRef}
         role="alertdialog"

@@ -58,7 +58,7 @@ export function createRecorderOpeners({
   async function openChosen(source: CaptureSource): Promise<ScreenRecorder> {
     const question = new AbortController();
     setState({ phase: { name: 'starting', isCaptureOpen: true, question } });
-    const endNotice = tools.showLastingNotice(say('launch.recording.chooseOnDesktop'));
+    const endNotice = tools.showLastingNotice('launch.recording.chooseOnDesktop');
     try {
       return await openScreen(source, true, question.signal);
     } finally {

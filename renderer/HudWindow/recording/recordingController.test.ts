@@ -9,7 +9,7 @@ import type {
 import type { CountdownResult } from '../../../bridge/records/settings';
 import { SourceGoneError } from '../../../shell/page/captureRefusals';
 import { loadLanguage } from '../../locales/catalogs';
-import { speak } from '../../locales/say';
+import { say, speak } from '../../locales/say';
 import { pendingLiveTranscriber } from './pendingLiveTranscriber';
 import { createRecordingController } from './recordingController';
 
@@ -157,11 +157,11 @@ async function open(setting: Setting = {}) {
     },
     showNotice: (text) => note(`notice: ${text}`),
     showLastingNotice(text) {
-      note(`notice: ${text}`);
+      note(`notice: ${say(text)}`);
       return () => note('end of the notice');
     },
     offer: (text, offer, takenBack) => {
-      note(`offer: ${text}. ${offer}`);
+      note(`offer: ${say(text)}. ${say(offer)}`);
       return new Promise((resolve) => {
         answerOffer = resolve;
         takenBack.addEventListener('abort', () => resolve(false));

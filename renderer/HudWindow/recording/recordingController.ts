@@ -360,8 +360,8 @@ export function createRecordingController(tools: RecordingTools) {
       setPhase({ name: 'idle' });
       const offer = new AbortController();
       forgetThrownAway = () => offer.abort();
-      const text = say('launch.recording.thrownAway');
-      if (await tools.offer(text, say('launch.recording.bringBack'), offer.signal)) {
+      const text = 'launch.recording.thrownAway';
+      if (await tools.offer(text, 'launch.recording.bringBack', offer.signal)) {
         await showInEditor(recording);
       } else {
         screen.cancel();

@@ -1,5 +1,6 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { RecordingPreferences } from '../../../bridge/records/settings';
+import type { MessageKey } from '../../locales/messages';
 import type { openScreenRecorder, ScreenRecorder } from './openScreenRecorder';
 import type { openWebcamRecorder, WebcamRecorder } from './openWebcamRecorder';
 
@@ -41,9 +42,9 @@ export interface RecordingTools {
   ask(text: string, offer: string): Promise<boolean>;
   showNotice(text: string): void;
   /** Stays until the answered function is called. */
-  showLastingNotice(text: string): () => void;
+  showLastingNotice(text: MessageKey): () => void;
   /** Disturbs nobody, and stays until the user accepts or closes it, or until it is taken back. */
-  offer(text: string, offer: string, takenBack: AbortSignal): Promise<boolean>;
+  offer(text: MessageKey, offer: MessageKey, takenBack: AbortSignal): Promise<boolean>;
   showFailure(text: string, detail?: string): void;
 }
 

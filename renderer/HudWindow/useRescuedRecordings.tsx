@@ -1,17 +1,17 @@
 import { useEffect } from 'react';
 import { findBridge, getBridge } from '../../bridge/page';
-import { useScopedTranslation } from '../locales/i18n';
+import { Translated } from '../locales/Translated';
 import { ask } from './messages';
 
 /** Offers recordings that the user hasn’t seen, because the program or a part of it has ended before. */
 export function useRescuedRecordings(): void {
-  const t = useScopedTranslation('launch');
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once, when the bar opens
   useEffect(() => {
     const offer = async () => {
       for (const path of (await findBridge().getRescuedRecordings?.()) ?? []) {
-        const isWanted = await ask(t('recording.rescued', { path }), t('recording.openRescued'));
+        const isWanted = await ask(
+          <Translated text="launch.recording.rescued" values={{ path }} />,
+          <Translated text="launch.recording.openRescued" />,
+        );
         const bridge = getBridge();
         if (!isWanted) {
           await bridge.forgetRescuedRecording(path);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { findBridge, getBridge } from '../../../bridge/page';
+import { Translated } from '../../locales/Translated';
 import { toast } from '../../ui/toasts';
 import { ask, showMessage } from '../messages';
 import { openScreenRecorder } from './openScreenRecorder';
@@ -26,15 +27,15 @@ const tools: RecordingTools = {
   },
   showNotice: (text) => void toast.info(text),
   showLastingNotice(text) {
-    const id = toast.info(text, { duration: Number.POSITIVE_INFINITY });
+    const id = toast.info(<Translated text={text} />, { duration: Number.POSITIVE_INFINITY });
     return () => void toast.dismiss(id);
   },
-  offer: (text, label, takenBack) =>
+  offer: (text, offer, takenBack) =>
     new Promise((resolve) => {
-      const id = toast.info(text, {
+      const id = toast.info(<Translated text={text} />, {
         duration: Number.POSITIVE_INFINITY,
         closeButton: true,
-        action: { label, onClick: () => resolve(true) },
+        action: { label: <Translated text={offer} />, onClick: () => resolve(true) },
         onDismiss: () => resolve(false),
       });
       takenBack.addEventListener('abort', () => {
