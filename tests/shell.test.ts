@@ -384,3 +384,14 @@ test('a document from elsewhere is printed as it is: it runs nothing and leads n
   expect(window.page.getUrl()).toBe(address);
   expect(loaded).toEqual(['/picture']);
 });
+
+test('the graphics cards and the model of the machine are told by the names that are read', async () => {
+  const card = expect.objectContaining({
+    vendorId: expect.any(Number),
+    deviceString: expect.any(String),
+  });
+  expect(await shell.app.getGpuInfo()).toMatchObject({
+    gpuDevice: expect.arrayContaining([card]),
+    machineModelName: expect.any(String),
+  });
+});

@@ -149,10 +149,17 @@ export async function createShell(options: ShellOptions): Promise<Shell> {
       openPageFile: (beginning, neededBytes) =>
         openPageFile(browser!.profileFolder, beginning, neededBytes),
       async getGpuInfo() {
-        const { gpu } = await browser!.protocol.browser.send<{
-          gpu: { featureStatus?: Record<string, string> };
+        const { gpu, modelName, modelVersion } = await browser!.protocol.browser.send<{
+          gpu: { devices: unknown[]; featureStatus?: Record<string, string> };
+          modelName: string;
+          modelVersion: string;
         }>('SystemInfo.getInfo');
-        return { status: gpu.featureStatus ?? {}, info: gpu };
+        const info = {
+          gpuDevice: gpu.devices,
+          machineModelName: modelName,
+          machineModelVersion: modelVersion,
+        };
+        return { status: gpu.featureStatus ?? {}, info };
       },
       blockPowerSave: createPowerSaveBlocker(name, env),
       exitProcess: options.exitProcess ?? ((code) => process.exit(code)),
