@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { deleteFile } from '../ground/deleteFile';
+import { writeInPlace } from '../ground/replaceFile';
 import type { ReadableFile } from './readableFile';
 
 const shorterSide = 96;
@@ -39,14 +39,7 @@ export function createWallpaperThumbnails(folder: string) {
 
   async function create(image: ReadableFile, cachePath: string): Promise<Uint8Array> {
     const thumbnail = await renderThumbnail(image.realPath);
-    await mkdir(folder, { recursive: true });
-    const temporaryPath = join(folder, 'unfinished.tmp');
-    try {
-      await writeFile(temporaryPath, thumbnail);
-      await rename(temporaryPath, cachePath);
-    } finally {
-      await deleteFile(temporaryPath);
-    }
+    await writeInPlace(cachePath, thumbnail);
     return thumbnail;
   }
 

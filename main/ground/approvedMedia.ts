@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { Directories } from './directories';
 import { isPathInside, isWebAddress, normalizeLocalPath, realpathOrNull } from './localPaths';
@@ -30,13 +29,7 @@ export interface ApprovedMedia {
 }
 
 /** A project that comes from someone else can name a private file as its music. */
-async function isPlayable(path: string): Promise<boolean> {
-  try {
-    return (await stat(path)).isFile() && (await isMediaFile(path));
-  } catch {
-    return false;
-  }
-}
+const isPlayable = (path: string): Promise<boolean> => isMediaFile(path).catch(() => false);
 
 export function createApprovedMedia(directories: Directories): ApprovedMedia {
   const approved = new Set<string>();

@@ -23,7 +23,12 @@ function ask(folders: readonly string[], patience: number, onAnswer = () => {}):
       onAnswer();
       resolve(true);
     };
-    const scout = spawn('stat', ['-f', '--', ...folders], { stdio: 'ignore' });
+    // By way of its input: a stranger's project can name more folders than a command may have.
+    const scout = spawn('xargs', ['-0', 'stat', '-f', '--'], {
+      stdio: ['pipe', 'ignore', 'ignore'],
+    });
+    scout.stdin.on('error', () => {});
+    scout.stdin.end(folders.join('\0'));
     // Without this program nothing is known against the disks.
     scout.once('error', settle);
     scout.once('exit', settle);

@@ -2,17 +2,24 @@ import { access, readlink, realpath } from 'node:fs/promises';
 import { dirname, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** A trimmed local path from a path or a file URL; null for anything else. */
-export function normalizeLocalPath(value: unknown): string | null {
-  if (typeof value !== 'string') return null;
-  const text = value.trim();
-  if (text === '') return null;
+function pathOfUrl(text: string): string {
   if (!/^file:\/\//i.test(text)) return text;
   try {
     return fileURLToPath(text);
   } catch {
     return text;
   }
+}
+
+/** What the system opens has a shorter path, and no zero in it. */
+const tooLongBytes = 4096;
+
+/** A trimmed local path from a path or a file URL; null for anything else. */
+export function normalizeLocalPath(value: unknown): string | null {
+  if (typeof value !== 'string') return null;
+  const path = pathOfUrl(value.trim());
+  const isPath = path !== '' && !path.includes('\0') && Buffer.byteLength(path) < tooLongBytes;
+  return isPath ? path : null;
 }
 
 /** Something of the web, not of this machine. */

@@ -1,4 +1,4 @@
-import { open } from 'node:fs/promises';
+import { openPlainFile } from './plainFile';
 
 /** Where a format's mark stands, and what it is. */
 type Mark = [offset: number, text: string];
@@ -72,7 +72,7 @@ function isMediaContent(bytes: Buffer): boolean {
 
 /** Whether a regular file is a film, a sound or a picture, whatever its name says. */
 export async function isMediaFile(path: string): Promise<boolean> {
-  const file = await open(path);
+  const file = await openPlainFile(path);
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(searchedBytes), 0, searchedBytes, 0);
     return bytesRead === 0 || isMediaContent(buffer.subarray(0, bytesRead));

@@ -33,16 +33,19 @@ export async function readPlainFile(
   path: string,
   { largest = largestBytes } = {},
 ): Promise<string> {
+  const patience = new AbortController();
   const read = async () => {
     const file = await openPlainFile(path);
     try {
-      if ((await file.stat()).size > largest) refuse(path);
-      return await file.readFile('utf8');
+      const { size } = await file.stat();
+      if (size > largest) refuse(path);
+      // Some files of the system itself, in /proc, call themselves empty and never end.
+      if (size === 0) return '';
+      return await file.readFile({ encoding: 'utf8', signal: patience.signal });
     } finally {
       await file.close();
     }
   };
-  const patience = new AbortController();
   const giveUp = async () => {
     await sleep(patienceMs, undefined, { signal: patience.signal });
     refuse(path);

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { constants, existsSync, mkdirSync, renameSync, unlinkSync, writeFileSync } from 'node:fs';
 import { chmod, copyFile, lstat, open, rename, stat } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { deleteFile } from './deleteFile';
 import { hasErrorCode } from './hasErrorCode';
 import { makeFolder } from './makeFolder';
+import { isPlainFile } from './plainFile';
 
 /** Together with everything around it, this stays below the 255 bytes that a name may have. */
 const longestNameBytes = 150;
@@ -114,6 +116,30 @@ export const produceInPlace = (
       await file.close();
     }
   });
+
+/** For what a page waits for without going on. */
+export function writeInPlaceSync(destination: string, data: Uint8Array): void {
+  mkdirSync(dirname(destination), { recursive: true });
+  const partial = partialPath(destination);
+  try {
+    writeFileSync(partial, data, { flag: 'wx' });
+    renameSync(partial, destination);
+  } catch (error) {
+    if (existsSync(partial)) unlinkSync(partial);
+    throw error;
+  }
+}
+
+/** The copy is readable to those who could read the file that is copied. */
+export async function copyInPlace(source: string, destination: string): Promise<void> {
+  // The source may have come with a stranger's film, too, and copying a pipe would never end.
+  if (!(await isPlainFile(source))) throw new Error(`There is no plain file: ${source}`);
+  await fillInPlace(destination, (partial) => copyFile(source, partial));
+}
+
+/** Fails with "EEXIST" where anything has the name of the copy already, even a link that leads nowhere. */
+export const copyToFreeName = (source: string, destination: string): Promise<void> =>
+  copyFile(source, destination, constants.COPYFILE_EXCL);
 
 /** Moves a finished file, also to another volume. */
 export async function moveExportToDestination(source: string, destination: string): Promise<void> {

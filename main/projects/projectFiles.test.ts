@@ -20,7 +20,7 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join, relative } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { neededMarkPath } from '../ground/recordingFiles';
+import { neededMarkPath, recordingSessionSidecarPath } from '../ground/recordingFiles';
 import { createTestContext } from '../testContext';
 import { isSameProjectPath, sanitizeProjectName } from './projectPaths';
 import { registerProjectFileIpc } from './registerProjectFileIpc';
@@ -96,6 +96,33 @@ test('a first save asks for a place, and the next ones go there with the same id
   // A save that changes nothing doesn't cost the version before.
   expect(await readJson(`${path}.bak`)).toEqual(saved);
   expect(await exists(`${path}.preview.png`)).toBe(false);
+});
+
+test('what lies as a link beside a project or film is replaced, and leads to no other file', async () => {
+  const { page, directories, write, project, video, inProjects } = await start();
+  const own = await write(join(directories.temp, 'own.txt'), 'years of work');
+  const path = await write(inProjects('gift.quillary'), project());
+  for (const beside of [`${path}.preview.png`, recordingSessionSidecarPath(video)]) {
+    await symlink(own, beside);
+  }
+  await page.request('save-project-file', project({ editor: { padding: 3 } }), null, path, png);
+  const webcamPath = await write(`${video}-webcam.webm`, 'film');
+  await page.request('set-current-recording-session', { videoPath: video, webcamPath });
+  expect(await readFile(`${path}.preview.png`, 'utf8')).toBe('picture');
+  expect((await readJson(recordingSessionSidecarPath(video))).webcamFileName).toMatch(/webcam/);
+  expect(await readFile(own, 'utf8')).toBe('years of work');
+});
+
+test.each([
+  ['a path with a zero', { videoPath: '/a\0b/x.mp4' }],
+  ['a path of thousands of folders', { videoPath: `${'/a'.repeat(8000)}/x.mp4` }],
+  ['a home with a zero', { videoPath: '/x\0.mp4', savedIn: '\0' }],
+])('a stranger’s project with %s hides no other one', async (_, odd) => {
+  const { page, write, project, inProjects } = await start();
+  await write(inProjects('gift.quillary'), project(odd));
+  await write(inProjects('own.quillary'), project());
+  const { entries } = await page.request('list-project-files');
+  expect(entries.map(({ name }) => name)).toContain('own');
 });
 
 test('the recording of a saved project is marked as needed, also for one that lies elsewhere', async () => {

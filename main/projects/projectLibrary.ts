@@ -1,9 +1,10 @@
-import { open, readdir, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { ProjectLibraryEntry, ProjectLibraryListing } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
 import { isDiskAway, listAnswering } from '../ground/folderReach';
 import { parseJsonText } from '../ground/localPaths';
+import { openPlainFile } from '../ground/plainFile';
 import { videoPathOf } from './projectEnvelope';
 import {
   findNamedFiles,
@@ -58,7 +59,7 @@ const startBytes = 16 * 1024;
 
 /** Null when it can't be told from what stands before the edit, which can be long. */
 async function readVideo(projectPath: string): Promise<NamedFile | null> {
-  const file = await open(projectPath);
+  const file = await openPlainFile(projectPath);
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(startBytes), 0, startBytes, 0);
     const [head] = buffer.toString('utf8', 0, bytesRead).split(/,\s*"editor"\s*:/, 1);

@@ -1,6 +1,6 @@
-import { writeFile } from 'node:fs/promises';
 import { deleteFile } from '../ground/deleteFile';
-import { exists } from '../ground/localPaths';
+import { isPlainFile } from '../ground/plainFile';
+import { writeInPlace } from '../ground/replaceFile';
 import { projectThumbnailPath } from './projectPaths';
 
 const pngDataUrl = /^data:image\/png;base64,/;
@@ -8,7 +8,7 @@ const pngDataUrl = /^data:image\/png;base64,/;
 /** The path of a project's thumbnail, or null when there is none that can be read. */
 export async function findProjectThumbnail(projectPath: string): Promise<string | null> {
   const path = projectThumbnailPath(projectPath);
-  return (await exists(path)) ? path : null;
+  return (await isPlainFile(path)) ? path : null;
 }
 
 /** Without an argument the old thumbnail stays; an empty one removes it. */
@@ -24,7 +24,7 @@ export async function writeProjectThumbnail(
   }
   if (!pngDataUrl.test(thumbnail)) throw new Error('Project thumbnail must be a PNG data URL.');
   try {
-    await writeFile(path, Buffer.from(thumbnail.replace(pngDataUrl, ''), 'base64'));
+    await writeInPlace(path, Buffer.from(thumbnail.replace(pngDataUrl, ''), 'base64'));
     return path;
   } catch (error) {
     // The project itself was saved, and on a full disk only its picture may have no room.

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
-import { constants, copyFile } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { hasErrorCode } from '../ground/hasErrorCode';
+import { copyToFreeName } from '../ground/replaceFile';
 import { say } from '../texts/say';
 import { readProjectText } from './readProjectText';
 
@@ -47,7 +47,7 @@ export async function keepOtherVersion(path: string): Promise<string> {
   for (let number = 1; ; number++) {
     const copy = `${start}${number === 1 ? '' : ` ${number}`})${extension}`;
     try {
-      await copyFile(path, copy, constants.COPYFILE_EXCL);
+      await copyToFreeName(path, copy);
       return copy;
     } catch (error) {
       if (!hasErrorCode(error, 'EEXIST')) throw error;

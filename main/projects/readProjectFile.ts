@@ -38,18 +38,19 @@ async function readJson(path: string): Promise<unknown> {
   }
 }
 
-/** Far more than any project has. Whatever walks through deeper ones runs out of room. */
+/** Far more than any project has. */
 const deepest = 100;
 
-function isDeeperThan(limit: number, value: unknown): boolean {
+/** Whatever walks through such a file runs out of room. */
+export function isTooDeep(value: unknown, limit = deepest): boolean {
   if (typeof value !== 'object' || value === null) return false;
-  return limit === 0 || Object.values(value).some((inner) => isDeeperThan(limit - 1, inner));
+  return limit === 0 || Object.values(value).some((inner) => isTooDeep(inner, limit - 1));
 }
 
 /** Only reads: a file that isn't understood stays as it is. */
 export async function readProjectFile(path: string): Promise<ProjectEnvelope> {
   const project = await readJson(path);
-  if (!isProjectEnvelope(project) || isDeeperThan(deepest, project))
+  if (!isProjectEnvelope(project) || isTooDeep(project))
     throw new UnusableProjectError(say('Invalid project file format'));
   if (project.version > projectFileVersion) {
     throw new UnusableProjectError(

@@ -1,4 +1,4 @@
-import { open } from 'node:fs/promises';
+import { openPlainFile } from '../ground/plainFile';
 import { say } from '../texts/say';
 
 /**
@@ -8,10 +8,12 @@ import { say } from '../texts/say';
 export const largestProjectBytes = 256 * 1024 * 1024;
 
 export async function readProjectText(path: string): Promise<string> {
-  const file = await open(path);
+  const file = await openPlainFile(path);
   try {
     const { size } = await file.stat();
-    if (size > largestProjectBytes) throw new Error(say('Invalid project file format'));
+    // Some files of the system itself call themselves empty and never end.
+    if (size === 0 || size > largestProjectBytes)
+      throw new Error(say('Invalid project file format'));
     return await file.readFile('utf8');
   } finally {
     await file.close();

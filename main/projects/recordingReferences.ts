@@ -1,4 +1,4 @@
-import { readdir, writeFile } from 'node:fs/promises';
+import { open, readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { listProjectFiles } from '../../bridge/records/projectFiles';
 import type { MainContext } from '../context';
@@ -9,6 +9,7 @@ import { isOwnRecording, neededMarkPath } from '../ground/recordingFiles';
 import { isLocalMedia } from './projectMedia';
 import { isProjectFilePath, realpathOrResolved } from './projectPaths';
 import { projectsFolderIn } from './projectsFolder';
+import { isTooDeep } from './readProjectFile';
 import { readProjectText } from './readProjectText';
 
 /** The dialog for saving offers this extension, too. */
@@ -35,7 +36,8 @@ const listMedia = (project: unknown) =>
 
 async function readMediaPaths(projectPath: string): Promise<string[]> {
   try {
-    return listMedia(parseJsonText(await readProjectText(projectPath)));
+    const project = parseJsonText(await readProjectText(projectPath));
+    return isTooDeep(project) ? [] : listMedia(project);
   } catch (error) {
     // The recent list also names projects that are gone, and JSON may be anything.
     if (hasErrorCode(error, 'ENOENT') || isJsonPath(projectPath)) return [];
@@ -57,7 +59,7 @@ async function findFiles(paths: readonly string[]): Promise<string[]> {
 }
 
 async function markRecordings(files: readonly string[]): Promise<void> {
-  const mark = (file: string) => writeFile(neededMarkPath(file), '', { flag: 'wx' });
+  const mark = async (file: string) => (await open(neededMarkPath(file), 'wx')).close();
   // It is there already, or the folder takes no files, and then nothing can be deleted from it.
   await Promise.allSettled(files.filter(isOwnRecording).map(mark));
 }

@@ -1,11 +1,12 @@
-import { readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { readWebcamGaps } from '../../bridge/readWebcamGaps';
 import type { RecordingSession } from '../../bridge/records/recording';
 import { deleteFile } from '../ground/deleteFile';
 import { isJsonObject } from '../ground/jsonFileStore';
-import { exists, normalizeLocalPath, parseJsonText } from '../ground/localPaths';
+import { normalizeLocalPath, parseJsonText } from '../ground/localPaths';
+import { isPlainFile, readPlainFile } from '../ground/plainFile';
 import { recordingSessionSidecarPath } from '../ground/recordingFiles';
+import { writeInPlace } from '../ground/replaceFile';
 
 /** Whole milliseconds; 0 for anything that isn't a number. */
 export function roundOffset(value: unknown): number {
@@ -29,14 +30,14 @@ export async function readRecordingSessionSidecar(video: string): Promise<Record
   if (videoPath === null) return null;
   let stored: unknown;
   try {
-    stored = parseJsonText(await readFile(recordingSessionSidecarPath(videoPath), 'utf8'));
+    stored = parseJsonText(await readPlainFile(recordingSessionSidecarPath(videoPath)));
   } catch {
     return null;
   }
   if (!isJsonObject(stored) || (stored.version !== 1 && stored.version !== 2)) return null;
   const name = typeof stored.webcamFileName === 'string' ? stored.webcamFileName.trim() : '';
   const webcamPath = join(dirname(videoPath), name);
-  const hasWebcam = name !== '' && isBareFileName(name) && (await exists(webcamPath));
+  const hasWebcam = name !== '' && isBareFileName(name) && (await isPlainFile(webcamPath));
   return {
     videoPath,
     webcamPath: hasWebcam ? webcamPath : null,
@@ -54,7 +55,7 @@ async function findWebcamCompanion(video: string): Promise<string | null> {
   if (base === '' || base.endsWith('-webcam')) return null;
   for (const candidate of new Set([extension, '.webm', '.mp4', '.mov', '.mkv', '.avi'])) {
     const path = join(dirname(videoPath), `${base}-webcam${candidate}`);
-    if (await exists(path)) return path;
+    if (await isPlainFile(path)) return path;
   }
   return null;
 }
@@ -85,5 +86,5 @@ export async function writeRecordingSessionSidecar(session: RecordingSession): P
     timeOffsetMs: roundOffset(session.timeOffsetMs),
     ...pickWebcamGaps(session.webcamGaps),
   };
-  await writeFile(file, JSON.stringify(stored, null, 2), 'utf8');
+  await writeInPlace(file, JSON.stringify(stored, null, 2));
 }

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { type FileHandle, open, readdir, readFile, rename, stat } from 'node:fs/promises';
+import { type FileHandle, open, readdir, rename, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Platform } from '../../shell';
 import { deleteFile } from '../ground/deleteFile';
 import { followLinks } from '../ground/localPaths';
+import { openPlainFile } from '../ground/plainFile';
 import { projectBackupPath, projectThumbnailPath } from './projectPaths';
 
 const errorCode = (error: unknown) => (error as NodeJS.ErrnoException).code;
@@ -21,10 +22,10 @@ const unsupported = new Set([
 
 const isUnsupported = (error: unknown) => unsupported.has(errorCode(error) ?? '');
 
-async function withFile(path: string, flags: string, use: (file: FileHandle) => Promise<void>) {
-  const file = await open(path, flags);
+async function withFile<T>(opening: Promise<FileHandle>, use: (file: FileHandle) => Promise<T>) {
+  const file = await opening;
   try {
-    await use(file);
+    return await use(file);
   } finally {
     await file.close();
   }
@@ -32,13 +33,13 @@ async function withFile(path: string, flags: string, use: (file: FileHandle) => 
 
 /** Creates the file and returns once its content is on the disk, not only on its way there. */
 async function writeNewFile(path: string, content: string | Uint8Array, mode: number | null) {
-  await withFile(path, 'wx', async (file) => {
-    await file.writeFile(content);
+  await withFile(open(path, 'wx', mode ?? undefined), async (file) => {
     if (mode !== null) {
       await file.chmod(mode).catch((error) => {
         if (!isUnsupported(error)) throw error;
       });
     }
+    await file.writeFile(content);
     await file.sync();
   });
 }
@@ -54,7 +55,7 @@ async function readMode(path: string): Promise<number | null> {
 
 async function flushFolder(folder: string) {
   try {
-    await withFile(folder, 'r', (file) => file.sync());
+    await withFile(open(folder, 'r'), (file) => file.sync());
   } catch (error) {
     if (!isUnsupported(error)) throw error;
   }
@@ -94,7 +95,8 @@ export async function replaceFileWithBackup(
   const mode = await readMode(path);
   // Where the name leaves no room for that of the project's picture, this fails before anything is written.
   await readMode(projectThumbnailPath(path));
-  const before = mode === null ? null : await readFile(path);
+  const before =
+    mode === null ? null : await withFile(openPlainFile(path), (file) => file.readFile());
   // The backup would become the same text, too.
   if (before?.equals(Buffer.from(text))) return;
   try {

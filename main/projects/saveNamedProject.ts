@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { access, copyFile, rename } from 'node:fs/promises';
+import { access, rename } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { ProjectData, ProjectSaveResult } from '../../bridge/records/projects';
 import type { MainContext } from '../context';
@@ -7,6 +7,7 @@ import { deleteFile } from '../ground/deleteFile';
 import { isDiskAnswering } from '../ground/folderReach';
 import { hasErrorCode } from '../ground/hasErrorCode';
 import { parseJsonText } from '../ground/localPaths';
+import { copyInPlace } from '../ground/replaceFile';
 import { say } from '../texts/say';
 import {
   compareProjects,
@@ -140,7 +141,7 @@ export async function saveNamedProject(
   if (isOwnFile) await renameInPlace(current, target);
   const written = await writeProject(stores, target, projectData);
   if (thumbnail === undefined && !isCopy && !isOwnFile && current !== null) {
-    await copyFile(projectThumbnailPath(current), projectThumbnailPath(target)).catch(() => {});
+    await copyInPlace(projectThumbnailPath(current), projectThumbnailPath(target)).catch(() => {});
   }
   await writeProjectThumbnail(target, thumbnail);
   await stores.rememberRecentProject(target);

@@ -1,6 +1,7 @@
-import { readFile, writeFile } from 'node:fs/promises';
 import type { MainContext } from '../context';
+import { readPlainFile } from '../ground/plainFile';
 import { windowTitlePath } from '../ground/recordingFiles';
+import { writeInPlace } from '../ground/replaceFile';
 
 /**
  * Keeps beside a take what the recorded window is called now: it may have been chosen long ago. The title
@@ -14,9 +15,9 @@ export async function keepWindowTitle(
   if (!chosen?.startsWith('window:')) return;
   const windows = await shell.capture.listSources({ types: ['window'] });
   const title = windows.find(({ id }) => id === chosen)?.name;
-  if (title) await writeFile(windowTitlePath(videoPath), title);
+  if (title) await writeInPlace(windowTitlePath(videoPath), title);
 }
 
 /** Undefined unless a window with a title was recorded. */
 export const readWindowTitle = (videoPath: string): Promise<string | undefined> =>
-  readFile(windowTitlePath(videoPath), 'utf8').catch(() => undefined);
+  readPlainFile(windowTitlePath(videoPath)).catch(() => undefined);

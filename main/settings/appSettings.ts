@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ShellApp } from '../../shell';
 import type { Directories } from '../ground/directories';
 import { brokenCopyPath, isJsonObject, writeJsonFile } from '../ground/jsonFileStore';
 import { parseJsonText } from '../ground/localPaths';
+import { writeInPlace } from '../ground/replaceFile';
 import { moveOutPictures } from './ownPictures';
 
 /** Long enough to gather the changes of a dragged slider into one write. */
@@ -37,7 +37,7 @@ function readSettings(path: string): Map<string, unknown> {
     // Handled like a value that is no object.
   }
   console.warn(`Starting with empty settings: ${path} is broken`);
-  writeFile(brokenCopyPath(path), text).catch(() => undefined);
+  writeInPlace(brokenCopyPath(path), text).catch(() => undefined);
   return new Map();
 }
 

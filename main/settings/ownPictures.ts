@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Directories } from '../ground/directories';
+import { writeInPlaceSync } from '../ground/replaceFile';
 
 type PictureHome = Pick<Directories, 'userData'>;
 
@@ -17,13 +18,9 @@ export function keepPicture({ userData }: PictureHome, data: Uint8Array): string
   const bytes = Buffer.from(data.buffer, data.byteOffset, data.byteLength);
   const extension = kinds.find(([, isKind]) => isKind(bytes))?.[0];
   if (!extension) throw new TypeError('This file is no picture');
-  const folder = join(userData, 'pictures');
   const name = createHash('sha256').update(bytes).digest('hex').slice(0, 32);
-  const path = join(folder, name + extension);
-  if (existsSync(path)) return path;
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(`${path}.tmp`, bytes);
-  renameSync(`${path}.tmp`, path);
+  const path = join(userData, 'pictures', name + extension);
+  if (!existsSync(path)) writeInPlaceSync(path, bytes);
   return path;
 }
 
