@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -41,3 +42,25 @@ test('an output that changes before the changes are watched is followed all the 
     .poll(() => read('moved').catch(() => ''))
     .toBe('move-source-output 3 headset.monitor\n');
 });
+
+test('what was loaded to record the sound is unloaded when the program is killed', async () => {
+  const { env, read } = await playServer(`
+    case "$*" in
+      get-default-sink) echo speakers;;
+      load-module*) echo x >> $F/loaded; wc -l < $F/loaded;;
+      unload-module*) echo "$@" >> $F/unloaded;;
+      subscribe) echo ready > $F/watched; exec sleep 20;;
+    esac`);
+  const file = JSON.stringify(new URL('systemAudio.ts', import.meta.url));
+  const open = `import(${file}).then(({ openSystemAudio }) => openSystemAudio(process.env))`;
+  const program = spawn(process.execPath, ['--import', 'tsx', '-e', open], {
+    env: { ...process.env, ...env },
+    stdio: 'ignore',
+  });
+  onTestFinished(() => void program.kill('SIGKILL'));
+  const readOrNothing = (name: string) => read(name).catch(() => '');
+  await expect.poll(() => readOrNothing('watched'), { timeout: 10_000 }).toBe('ready\n');
+  expect(await readOrNothing('unloaded')).toBe('');
+  program.kill('SIGKILL');
+  await expect.poll(() => readOrNothing('unloaded')).toBe('unload-module 2\nunload-module 1\n');
+}, 15_000);

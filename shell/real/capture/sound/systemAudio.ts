@@ -1,6 +1,8 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import type { Environment } from '../../../index';
 import { silentDeviceLabel, soundDeviceLabel } from '../../../page/layerChannels';
-import { createPactl } from './pactl';
+import { createPactl, pactlEnvironment } from './pactl';
 import { watchSoundServer } from './watchSoundServer';
 
 /** The process number in the name tells whose source it was, when one is left behind. */
@@ -8,6 +10,34 @@ const sourcePrefix = 'screen_recording_';
 
 interface SystemAudio {
   close(): Promise<void>;
+}
+
+/** Gets the modules one by one, and unloads them when no more can come. */
+const unloading = `
+  while read -r module; do modules="$module $modules"; done
+  for module in $modules; do timeout 3 pactl unload-module "$module"; done
+`;
+
+/**
+ * Unloads what was loaded, in a process of its own: other programs would take our sources for microphones
+ * after this one was killed.
+ */
+function createUnloader(env: Environment) {
+  const shell = spawn('sh', ['-c', unloading], {
+    env: pactlEnvironment(env),
+    stdio: ['pipe', 'ignore', 'ignore'],
+    // What ends this program from a terminal would end it, too.
+    detached: true,
+  });
+  const ended = once(shell, 'close').catch(() => {});
+  shell.stdin.on('error', () => {});
+  return {
+    add: (module: string) => void shell.stdin.write(`${module}\n`),
+    async unloadAll() {
+      shell.stdin.end();
+      await ended;
+    },
+  };
 }
 
 function isRunning(pid: number): boolean {
@@ -43,11 +73,12 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
   const output = await findOutput();
   await removeAbandoned();
   const name = `${sourcePrefix}${process.pid}`;
-  const modules: string[] = [];
-  const load = async (...args: string[]) => modules.unshift(await pactl('load-module', ...args));
-  const unloadAll = async () => {
-    for (const module of modules) await pactl('unload-module', module).catch(() => {});
-  };
+  const unloader = createUnloader(env);
+  async function load(...args: string[]): Promise<string> {
+    const module = await pactl('load-module', ...args);
+    unloader.add(module);
+    return module;
+  }
 
   // Where there is no microphone, or none any more, the sound server would make our source the default:
   // other programs would send the system's sound as somebody's voice. It would also move the recording
@@ -59,13 +90,13 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
     `source_name=${name}_silence`,
     `description="${silentDeviceLabel}"`,
   ).catch(() => {});
-  await load(
+  const source = await load(
     'module-remap-source',
     `source_name=${name}`,
     `master=${output}.monitor`,
     `source_properties='device.description="${soundDeviceLabel}" device.class=modem priority.session=-5'`,
   ).catch(async (error) => {
-    await unloadAll();
+    await unloader.unloadAll();
     throw error;
   });
 
@@ -79,7 +110,7 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
       (await pactl('list', 'source-outputs')).split('Source Output #'),
       (await pactl('list', 'short', 'sources')).split('\n').map((line) => line.split('\t')),
     ];
-    const stream = streams.find((text) => text.includes(`Owner Module: ${modules[0]}\n`));
+    const stream = streams.find((text) => text.includes(`Owner Module: ${source}\n`));
     if (!stream) return;
     const current = sources.find(([id]) => stream.includes(`Source: ${id}\n`));
     if (current?.[1] === monitor) return;
@@ -96,7 +127,7 @@ export async function openSystemAudio(env: Environment): Promise<SystemAudio> {
   return {
     async close() {
       endWatch();
-      await unloadAll();
+      await unloader.unloadAll();
     },
   };
 }
