@@ -5,6 +5,7 @@ import type { MainContext } from '../context';
 import { isDiskAnswering, UnreachableFolderError } from '../ground/folderReach';
 import { moveOutPictures } from '../settings/ownPictures';
 import { approveOnlyDocumentFiles } from './approveDocumentFiles';
+import { spreadOwnPicture } from './ownPicture';
 import { findProjectMedia } from './projectMedia';
 import {
   listProjectMedia,
@@ -37,6 +38,7 @@ export function createProjectLoader(
     if (!(await isDiskAnswering(dirname(file)))) throw new UnreachableFolderError(dirname(file));
     const noteVersion = await readVersion(file);
     const stored = await readProjectFile(file);
+    await spreadOwnPicture(context, stored.editor.wallpaper);
     const wallpaper = moveOutPictures(context.directories, stored.editor.wallpaper);
     const project = await findProjectMedia(
       wallpaper === stored.editor.wallpaper

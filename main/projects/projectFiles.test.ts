@@ -681,6 +681,18 @@ test('a background that an older project holds as text is opened as a file', asy
   expect(await readFile(editor.wallpaper, 'latin1')).toBe('\x89PNG');
 });
 
+test('a background of one’s own goes along when only the recordings are copied', async () => {
+  const { page, inProjects, project, write, directories } = await start();
+  const wallpaper = join(directories.userData, `pictures/${'0a'.repeat(16)}.png`);
+  await write(wallpaper, 'picture');
+  const path = await write(inProjects('film.quillary'), project());
+  await page.request('save-project-file', project({ editor: { wallpaper } }), null, path);
+  await rm(wallpaper);
+  const reply = await page.request('open-project-file-at-path', path);
+  expect(reply).toMatchObject({ success: true, project: { editor: { wallpaper } } });
+  expect(await readFile(wallpaper, 'utf8')).toBe('picture');
+});
+
 test.each([
   ['a damaged file', () => '{"version": 2, ', /^Failed to read project file: /],
   [

@@ -139,7 +139,7 @@ export async function saveNamedProject(
   if (refusal !== null) return { success: false, message: refusal };
 
   if (isOwnFile) await renameInPlace(current, target);
-  const written = await writeProject(stores, target, projectData);
+  const written = await writeProject(context, stores, target, projectData);
   if (thumbnail === undefined && !isCopy && !isOwnFile && current !== null) {
     await copyInPlace(projectThumbnailPath(current), projectThumbnailPath(target)).catch(() => {});
   }

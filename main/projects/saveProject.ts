@@ -6,6 +6,7 @@ import { addMissingExtension } from '../ground/addMissingExtension';
 import { isPathInside } from '../ground/localPaths';
 import type { RecentProjects } from '../settings/recentProjects';
 import { say } from '../texts/say';
+import { spreadOwnPicture } from './ownPicture';
 import { ensureProjectId, isProjectEnvelope, videoPathOf } from './projectEnvelope';
 import type { ProjectFileWriter } from './projectFileWriter';
 import { withFolder } from './projectMedia';
@@ -18,6 +19,7 @@ import { markNeededRecordings } from './recordingReferences';
 export type ProjectStores = ProjectFileWriter & RecentProjects;
 
 export async function writeProject(
+  context: MainContext,
   { writeProjectFileAtomically }: ProjectStores,
   path: string,
   project: ProjectData,
@@ -29,7 +31,10 @@ export async function writeProject(
     if (Buffer.byteLength(text) > largestProjectBytes) throw new Error('This project is too large');
     return text;
   });
-  await markNeededRecordings(project);
+  await Promise.all([
+    markNeededRecordings(project),
+    spreadOwnPicture(context, project.editor.wallpaper),
+  ]);
   return otherVersion === null ? {} : { otherVersion };
 }
 
@@ -112,7 +117,7 @@ export async function saveProject(
     ? resolve(existingPath)
     : await askForPath(context, suggestedName, parent);
   if (path === null) return { success: false, canceled: true, message: 'Save project canceled' };
-  const written = await writeProject(stores, path, projectData);
+  const written = await writeProject(context, stores, path, projectData);
   if (!existingPath || isStillOpen(activeMedia, path, projectData)) {
     activeMedia.currentProjectPath = path;
   }

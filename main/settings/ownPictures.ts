@@ -13,19 +13,23 @@ const kinds: [extension: string, isKind: (bytes: Buffer) => boolean][] = [
   ['.webp', (bytes) => bytes.toString('latin1', 8, 12) === 'WEBP'],
 ];
 
+export const ownPicturePath = ({ userData }: PictureHome, name: string): string =>
+  join(userData, 'pictures', name);
+
 /** Keeps a picture of the user's as a file, the same one only once, and answers its path. */
 export function keepPicture({ userData }: PictureHome, data: Uint8Array): string {
   const bytes = Buffer.from(data.buffer, data.byteOffset, data.byteLength);
   const extension = kinds.find(([, isKind]) => isKind(bytes))?.[0];
   if (!extension) throw new TypeError('This file is no picture');
   const name = createHash('sha256').update(bytes).digest('hex').slice(0, 32);
-  const path = join(userData, 'pictures', name + extension);
+  const path = ownPicturePath({ userData }, name + extension);
   if (!existsSync(path)) writeInPlaceSync(path, bytes);
   return path;
 }
 
 /** The path of one, perhaps in the home that everything was moved from; its name tells what it shows. */
-const keptPicture = /\/pictures\/([\da-f]{32}\.[a-z]+)$/;
+export const findOwnPictureName = (path: unknown): string | null =>
+  (typeof path === 'string' && /\/pictures\/([\da-f]{32}\.[a-z]+)$/.exec(path)?.[1]) || null;
 
 /**
  * Earlier versions kept pictures as text within settings and projects, which made reading and writing
@@ -33,8 +37,8 @@ const keptPicture = /\/pictures\/([\da-f]{32}\.[a-z]+)$/;
  */
 export function moveOutPictures(home: PictureHome, value: unknown): unknown {
   if (typeof value === 'string') {
-    const name = keptPicture.exec(value)?.[1];
-    const own = name && join(home.userData, 'pictures', name);
+    const name = findOwnPictureName(value);
+    const own = name && ownPicturePath(home, name);
     if (own && existsSync(own)) return own;
     const [, text] = /^data:image\/[a-z]+;base64,/.test(value) ? value.split(',', 2) : [];
     if (!text) return value;
