@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, statfsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ShellApp } from '../../shell';
 import type { Directories } from '../ground/directories';
@@ -16,7 +16,7 @@ export interface AppSettings {
   readAppSetting(key: string): unknown;
   /**
    * Takes effect at once and reaches the file shortly after; `undefined` removes the key. Throws for
-   * a value that no JSON can hold, and while the file can't be written.
+   * a value that no JSON can hold, and while the file can't be written, as on a full disk.
    */
   writeAppSetting(key: string, value: unknown): void;
   /** Settles when everything stored so far is in the file. */
@@ -72,6 +72,15 @@ export function createAppSettings(
     });
   }
 
+  /** Asked before the write, which the page doesn't wait for. */
+  function hasRoom() {
+    try {
+      return statfsSync(directories.userData).bavail > 0;
+    } catch {
+      return true;
+    }
+  }
+
   async function flush(): Promise<void> {
     if (timer !== undefined || writeError !== undefined) write();
     await writing;
@@ -87,6 +96,7 @@ export function createAppSettings(
       else read().set(key, moveOutPictures(directories, JSON.parse(text)));
       timer ??= setTimeout(write, writeDelayMs);
       if (writeError !== undefined) throw writeError;
+      if (!hasRoom()) throw new Error(`The disk is full: ${path}`);
     },
     flush,
   };
