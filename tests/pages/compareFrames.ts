@@ -18,6 +18,15 @@ export function record(path: string, picture: string, ...options: string[]): voi
   ]);
 }
 
+/** Red for half a second, then blue for another; its sound goes on for five. */
+export function recordWallpaper(path: string): void {
+  const picture = "color=red:s=64x36:r=10:d=1,drawbox=t=fill:c=blue:enable='gte(t,0.5)'";
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-y', '-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=5'],
+    ...['-c:v', 'libx264', '-pix_fmt', 'yuv420p', path],
+  ]);
+}
+
 /** Something of everything: gradient, zoom, cursor, webcam, annotations, caption. */
 function createEdit(mediaUrl: FramesPage['mediaUrl'], folder: string, size: string): DrawnEdit {
   const [source, webcam] = [join(folder, 'recording.mp4'), join(folder, 'webcam.mp4')];

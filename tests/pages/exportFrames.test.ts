@@ -7,7 +7,7 @@ import type { Request } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import { textFonts } from '../../renderer/scene/fontFamily';
-import { compareFrames, openFramesPage, record } from './compareFrames';
+import { compareFrames, openFramesPage, record, recordWallpaper } from './compareFrames';
 
 let folder: string;
 let page: Awaited<ReturnType<typeof openFramesPage>>;
@@ -64,9 +64,9 @@ test('both ways of exporting show what the preview shows, and a name tag over th
 describe.each(['canvas', 'webgl'] as const)('drawn with %s', (preferredRenderBackend) => {
   const options = { ...SIZE, compositor: 'modern', preferredRenderBackend } as const;
 
-  test('a moving wallpaper runs at its own speed and starts anew at its end', async () => {
+  test('a moving wallpaper runs at its own speed and starts anew where its pictures end', async () => {
     const moving = join(folder, 'moving.mp4');
-    record(moving, "color=red:s=64x36:r=10:d=1,drawbox=t=fill:c=blue:enable='gte(t,0.5)'");
+    recordWallpaper(moving);
     await page.page.route('**/wallpapers/moving.mp4', (route) => route.fulfill({ path: moving }));
     const edit = { wallpaper: '/wallpapers/moving.mp4', padding: 50, shadowIntensity: 0 };
     const frames = [2, 7, 12, 17, 22];

@@ -10,6 +10,7 @@ import {
 } from '../../renderer/scene/captions/captionMetrics';
 import { openPageModule, type PageModule } from '../tools/pageModule';
 import { turnVideo } from '../tools/turnVideo';
+import { recordWallpaper } from './compareFrames';
 
 let folder: string;
 let source: string;
@@ -144,6 +145,23 @@ test('a moving wallpaper whose file is gone makes room for the default one', asy
   await preview.call.openPreview({ source, edit });
   await soon(preview.call.readMessages).toHaveLength(1);
   await soon(() => readColors([0.05, 0.05])).not.toEqual(['dark']);
+});
+
+test('a moving wallpaper starts anew where its pictures end, as in the film', async () => {
+  const path = join(folder, 'moving.mp4');
+  recordWallpaper(path);
+  // Only a server that sends parts of a file lets the browser move in it.
+  const url = preview.mediaUrl(path);
+  await preview.page.route('**/wallpapers/short.mp4', (route) => route.continue({ url }));
+  const edit = { padding: 50, wallpaper: '/wallpapers/short.mp4' };
+  await preview.call.openPreview({ source, edit });
+  for (const [seconds, color] of [
+    [2.7, 'blue'],
+    [3.2, 'red'],
+  ] as const) {
+    await preview.call.seek(seconds);
+    await soon(() => readColors([0.05, 0.05])).toEqual([color]);
+  }
 });
 
 test('a moving wallpaper fills a picture that ends within a pixel', async () => {

@@ -11,6 +11,7 @@ import {
   loadBackground,
   resolveBackground,
 } from '../../scene/frame/resolveBackground';
+import { openMedia } from '../../scene/media/MediaDemuxer';
 import { followRecording, PLAYING_DRIFT_SECONDS } from './playback/followRecording';
 import type { PreviewCells } from './previewCells';
 import type { PreviewView, PreviewViewStore } from './previewView';
@@ -88,10 +89,35 @@ interface BackgroundVideoProps extends Omit<PreviewBackgroundProps, 'look'> {
   source: string;
 }
 
+/** Null until it is known. */
+function usePictureEnd(source: string): number | null {
+  const [seconds, setSeconds] = useState<number | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    const find = async () => {
+      const media = await openMedia(source);
+      try {
+        return await media.findPictureEnd();
+      } finally {
+        media.destroy();
+      }
+    };
+    find()
+      .then((end) => isCurrent && setSeconds(end))
+      // The browser plays a few files that the demuxer can't read.
+      .catch(() => {});
+    return () => {
+      isCurrent = false;
+    };
+  }, [source]);
+  return seconds;
+}
+
 function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps) {
   const videoRef = useRef<HTMLVideoElement>(null);
   const lastTimeRef = useRef<number | null>(null);
   const { currentTimeMs, isPlaying } = useStore(view, useShallow(selectTime));
+  const pictureEnd = usePictureEnd(source);
 
   const follow = () => {
     const video = videoRef.current;
@@ -100,10 +126,13 @@ function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps)
     const { current: film } = cells.filmRef;
     const place = findPlaceOfSource(film, currentTimeMs, cells.stretchRef.current);
     const time = place ? timelineMsToOutputMs(film, placeToTimelineMs(place)) / 1000 : 0;
-    const looped = time % video.duration;
-    // It starts anew by itself. A moment before or after that, it is in step all the same.
+    const length = pictureEnd || video.duration;
+    const looped = time % length;
+    // It starts anew by itself, unless its sound goes on behind its pictures. A moment before or after
+    // that, it is in step all the same.
     const awaySeconds = Math.abs(video.currentTime - looped);
-    const isAtSeam = isPlaying && awaySeconds > video.duration - PLAYING_DRIFT_SECONDS;
+    const isAtSeam =
+      isPlaying && video.currentTime < length && awaySeconds > length - PLAYING_DRIFT_SECONDS;
     followRecording(video, {
       target: isAtSeam ? video.currentTime : looped,
       time,
@@ -115,7 +144,7 @@ function BackgroundVideo({ source, cells, view, onError }: BackgroundVideoProps)
   };
   const followTime = useEffectEvent(follow);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the time
-  useEffect(followTime, [currentTimeMs, isPlaying]);
+  useEffect(followTime, [currentTimeMs, isPlaying, pictureEnd]);
 
   return (
     <video

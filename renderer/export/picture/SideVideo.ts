@@ -1,6 +1,5 @@
 import { errorMessage } from '../../../bridge/errorMessage';
 import { describeExportFailure } from '../../../bridge/exportFailures';
-import { resolveMediaDurationSeconds } from '../../mediaTiming/mediaTime';
 import { clampMediaTime } from '../../scene/frame/mediaFrames';
 import { ForwardFrameSource } from '../../scene/media/ForwardFrameSource';
 import { chooseDecoderConfig } from '../../scene/media/FrameReader';
@@ -11,15 +10,17 @@ import { isMissingMedia } from '../../scene/media/missingMedia';
 
 /** Gives the frames of a video. The caller owns each frame and closes it. */
 interface FrameSource {
-  readonly durationSeconds: number;
+  /** After so many seconds it starts anew, if it is to be looped. */
+  readonly loopSeconds: number;
   getFrameAtTime(seconds: number): Promise<VideoFrame | null>;
   destroy(): void;
 }
 
-async function openDecoder(media: MediaDemuxer): Promise<FrameSource> {
+async function openDecoder(media: MediaDemuxer, isLooping = false): Promise<FrameSource> {
   const source = new ForwardFrameSource();
+  await source.initialize(media);
   return {
-    durationSeconds: resolveMediaDurationSeconds(await source.initialize(media)),
+    loopSeconds: isLooping ? await media.findPictureEnd() : 0,
     getFrameAtTime: (seconds) => source.getFrameAtTime(seconds),
     destroy: () => source.destroy(),
   };
@@ -58,7 +59,7 @@ async function openElement(reference: string): Promise<FrameSource> {
     throw error;
   }
   return {
-    durationSeconds: Number.isFinite(element.duration) ? element.duration : 0,
+    loopSeconds: Number.isFinite(element.duration) ? element.duration : 0,
     async getFrameAtTime(seconds) {
       const time = clampMediaTime(seconds, element.duration);
       if (Math.abs(element.currentTime - time) > 0.001) {
@@ -106,7 +107,7 @@ export class SideVideo {
     try {
       media = await openMedia(reference);
       await chooseDecoderConfig(media.info.video);
-      return new SideVideo(reference, await openDecoder(media), media, full);
+      return new SideVideo(reference, await openDecoder(media, options.isLooping), media, full);
     } catch (error) {
       media?.destroy();
       // An element goes on playing the seconds that it has kept of a deleted file.
@@ -125,7 +126,7 @@ export class SideVideo {
     options: SideVideoOptions = {},
   ): Promise<SideVideo> {
     const media = MediaDemuxer.join(shared);
-    return new SideVideo(reference, await openDecoder(media), media, options);
+    return new SideVideo(reference, await openDecoder(media, options.isLooping), media, options);
   }
 
   /** Rejects when only the page can play it. */
@@ -158,10 +159,13 @@ export class SideVideo {
   }
 
   private async moveTo(seconds: number): Promise<void> {
-    const length = this.source?.durationSeconds;
-    const time = this.options.isLooping && length ? seconds % length : seconds;
+    const { isLooping } = this.options;
+    const length = this.source?.loopSeconds;
+    const time = isLooping && length ? seconds % length : seconds;
     // A decoder only goes forward.
-    if (this.media && time < this.lastSeconds) this.replaceSource(await openDecoder(this.media));
+    if (this.media && time < this.lastSeconds) {
+      this.replaceSource(await openDecoder(this.media, isLooping));
+    }
     this.lastSeconds = time;
     const frame = await this.source?.getFrameAtTime(time);
     if (!frame) return;

@@ -75,6 +75,11 @@ export class MediaDemuxer {
     return this.openedInfo!;
   }
 
+  /** Seconds. A moving wallpaper starts anew there, though its sound may go on. */
+  findPictureEnd(): Promise<number> {
+    return this.call('findPictureEnd', null);
+  }
+
   /** In decoding order. Leaving the loop ends the reading. */
   readPackets(request: ReadingRequest) {
     return this.read<MediaPacket>(request);

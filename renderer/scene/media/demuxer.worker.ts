@@ -238,12 +238,19 @@ async function readOn(reading: number): Promise<(MediaPacket | SoundBlock)[]> {
   return items;
 }
 
+/** In seconds. What a file says of its length may include sound that goes on. */
+async function findPictureEnd(): Promise<number> {
+  const track = await input!.getPrimaryVideoTrack();
+  return track ? track.computeDuration() : 0;
+}
+
 const calls: {
   [Name in keyof DemuxerCalls]: (
     argument: Parameters<DemuxerCalls[Name]>[0],
   ) => Promise<ReturnType<DemuxerCalls[Name]>>;
 } = {
   open,
+  findPictureEnd,
   startReading,
   readOn,
   async stopReading(reading) {

@@ -3,6 +3,7 @@ import type { Span } from '../../project/types';
 /** What the page asks of the worker that takes media files apart, and what it answers. */
 export interface DemuxerCalls {
   open(source: string | Blob): MediaInfo;
+  findPictureEnd(_: null): number;
   /** Starts to read a track; the answer names the reading. */
   startReading(request: ReadingRequest | SoundRequest): number;
   /** Nothing at the end of the track. */
