@@ -11,18 +11,12 @@ const groupPatienceMs = 500;
 const questions = new Map<string, Promise<boolean>>();
 
 /**
- * Whether the disks of some folders answer within a time, be it that there is no such folder. Calls to a
+ * Settles when the disks of all these folders have answered, be it that there is no such folder. Calls to a
  * server that has gone wait for ever, and each keeps one of the few threads that all work with files
  * shares. So another program goes ahead, which may be left waiting.
  */
-function ask(folders: readonly string[], patience: number, onAnswer = () => {}): Promise<boolean> {
+function sendScout(folders: readonly string[]): Promise<void> {
   return new Promise((resolve) => {
-    const timer = setTimeout(() => resolve(false), patience);
-    const settle = () => {
-      clearTimeout(timer);
-      onAnswer();
-      resolve(true);
-    };
     // By way of its input: a stranger's project can name more folders than a command may have.
     const scout = spawn('xargs', ['-0', 'stat', '-f', '--'], {
       stdio: ['pipe', 'ignore', 'ignore'],
@@ -30,9 +24,25 @@ function ask(folders: readonly string[], patience: number, onAnswer = () => {}):
     scout.stdin.on('error', () => {});
     scout.stdin.end(folders.join('\0'));
     // Without this program nothing is known against the disks.
-    scout.once('error', settle);
-    scout.once('exit', settle);
+    scout.once('error', () => resolve());
+    scout.once('exit', () => resolve());
     scout.unref();
+  });
+}
+
+/** Whether the disks of some folders answer within a time. */
+function ask(folders: readonly string[], patience: number, onAnswer = () => {}): Promise<boolean> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(async () => {
+      // On a busy computer every program is slow. Only a disk lets one that sets out now be back first.
+      await sendScout(['/']);
+      resolve(false);
+    }, patience);
+    void sendScout(folders).then(() => {
+      clearTimeout(timer);
+      onAnswer();
+      resolve(true);
+    });
   });
 }
 
