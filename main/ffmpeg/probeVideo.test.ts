@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -77,6 +77,18 @@ test.each([
   const reply = await probe();
   expect(reply.success).toBe(false);
   expect(reply.message).toEqual(message && expect.stringContaining(message));
+});
+
+test('a film is told to be renamed when no path leads to it', async () => {
+  const context = createTestContext();
+  registerExportProbeIpc(context, { resolveFfmpegPath: () => 'ffmpeg' });
+  const latin = Buffer.from(join(folder, 'caf\xe9.mp4'), 'latin1');
+  for (const path of [latin, join(folder, 'at home.mp4 ')]) {
+    copyFileSync(film, path);
+    await context.approvedMedia.approveMediaPathWithRealpath(String(path));
+    const reply = await context.page().request('probe-native-video-metadata', String(path));
+    expect(reply.message).toContain('rename it');
+  }
 });
 
 const banner = (video: string, duration = '01:02:03.50') =>

@@ -5,6 +5,7 @@ import { errorMessage } from '../../bridge/errorMessage';
 import type { MainContext } from '../context';
 import type { FfmpegPrograms } from '../ffmpeg/ffmpegPrograms';
 import { DamagedVideoError, probeVideoMetadataWithFfmpeg } from '../ffmpeg/probeVideo';
+import { exists, normalizeLocalPath } from '../ground/localPaths';
 import { say } from '../texts/say';
 import { detectNativeExportCapabilities } from './exportCapabilities';
 import { collectExportHardwareInfo } from './exportHardware';
@@ -13,6 +14,11 @@ import { collectExportHardwareInfo } from './exportHardware';
 function describeDamage(error: unknown): string | null {
   if (error instanceof DamagedVideoError) {
     return say('This video is damaged or incomplete. Open a complete copy of it.');
+  }
+  if (error instanceof MissingFileError) {
+    return say(
+      'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.',
+    );
   }
   return error instanceof NoMediaError ? say('This file is no video, or a damaged one.') : null;
 }
@@ -25,6 +31,10 @@ const canRead = (path: string) =>
 
 class NoMediaError extends Error {
   override readonly name = 'NoMediaError';
+}
+
+class MissingFileError extends Error {
+  override readonly name = 'MissingFileError';
 }
 
 /** Channels that tell pages about videos and about the machine. */
@@ -44,15 +54,15 @@ export function registerExportProbeIpc(
 
   ipc.handle('probe-native-video-metadata', (_, path) =>
     answer('probe-native-video-metadata', async () => {
-      if (typeof path !== 'string' || path.trim() === '') {
-        throw new Error('Native metadata probe requires a file path');
-      }
-      const realPath = await approvedMedia.resolveApprovedMediaFile(path);
+      const localPath = normalizeLocalPath(path);
+      if (localPath === null) throw new Error('Native metadata probe requires a file path');
+      const realPath = await approvedMedia.resolveApprovedMediaFile(localPath);
       if (realPath === null) {
         const reason = 'Native metadata probe is not an approved readable media file';
         // Of all other files a page doesn't even learn whether they are there.
-        const isChosen = approvedMedia.isApprovedMediaPath(resolve(path));
-        throw isChosen && (await canRead(path)) ? new NoMediaError(reason) : new Error(reason);
+        if (!approvedMedia.isApprovedMediaPath(resolve(localPath))) throw new Error(reason);
+        if (!(await exists(localPath))) throw new MissingFileError(reason);
+        throw (await canRead(localPath)) ? new NoMediaError(reason) : new Error(reason);
       }
       const film = await lateFilms.beginAtFirstPicture(realPath);
       return { metadata: await probeVideoMetadataWithFfmpeg(await resolveFfmpegPath(), film) };

@@ -174,6 +174,8 @@ export const de: Translation = {
   'Failed to open audio file picker': 'Die Auswahl der Audiodatei konnte nicht geöffnet werden',
   'This video is damaged or incomplete. Open a complete copy of it.':
     'Dieses Video ist beschädigt oder unvollständig. Öffnen Sie eine vollständige Kopie davon.',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    'Diese Datei ist nicht zu finden. Endet ihr Name mit einem Leerzeichen oder enthält er unlesbare Zeichen, benennen Sie sie um.',
   'This file is no video, or a damaged one.': 'Diese Datei ist kein Video oder ein beschädigtes.',
   'The speech model can’t be read. Delete it and download it again.':
     'Das Sprachmodell ist nicht lesbar. Löschen Sie es und laden Sie es noch einmal.',

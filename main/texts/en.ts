@@ -147,6 +147,7 @@ export const en = [
   'Failed to open audio file picker',
   'This video is damaged or incomplete. Open a complete copy of it.',
   'This file is no video, or a damaged one.',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.',
   'The speech model can’t be read. Delete it and download it again.',
   'Speech recognition has ended unexpectedly. Close other programs, then try again.',
   'No audio was found to transcribe in the saved recording file. Captions need an audio track. If this recording should have contained sound, the recording was saved without an audio stream.',

@@ -172,6 +172,8 @@ export const es: Translation = {
   'Failed to open audio file picker': 'No se pudo abrir el selector de archivos de audio',
   'This video is damaged or incomplete. Open a complete copy of it.':
     'Este vídeo está dañado o incompleto. Abre una copia completa.',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    'No se encuentra este archivo. Si su nombre termina en un espacio o tiene caracteres ilegibles, cámbialo.',
   'This file is no video, or a damaged one.': 'Este archivo no es un vídeo o está dañado.',
   'The speech model can’t be read. Delete it and download it again.':
     'No se puede leer el modelo de voz. Elimínalo y descárgalo de nuevo.',

@@ -173,6 +173,8 @@ export const fr: Translation = {
   'Failed to open audio file picker': 'Impossible d’ouvrir le sélecteur de fichiers audio',
   'This video is damaged or incomplete. Open a complete copy of it.':
     'Cette vidéo est endommagée ou incomplète. Ouvrez-en une copie complète.',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    'Ce fichier est introuvable. Si son nom se termine par une espace ou contient des caractères illisibles, renommez-le.',
   'This file is no video, or a damaged one.':
     'Ce fichier n’est pas une vidéo, ou il est endommagé.',
   'The speech model can’t be read. Delete it and download it again.':

@@ -170,6 +170,8 @@ export const it: Translation = {
   'Failed to open audio file picker': 'Impossibile aprire la selezione dei file audio',
   'This video is damaged or incomplete. Open a complete copy of it.':
     'Questo video è danneggiato o incompleto. Aprine una copia completa.',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    'Impossibile trovare questo file. Se il suo nome termina con uno spazio o contiene caratteri illeggibili, rinominalo.',
   'This file is no video, or a damaged one.': 'Questo file non è un video oppure è danneggiato.',
   'The speech model can’t be read. Delete it and download it again.':
     'Il modello vocale non è leggibile. Eliminalo e scaricalo di nuovo.',

@@ -169,6 +169,8 @@ export const ko: Translation = {
   'Failed to open audio file picker': '오디오 파일 선택 창을 열지 못했습니다',
   'This video is damaged or incomplete. Open a complete copy of it.':
     '이 동영상은 손상되었거나 완전하지 않습니다. 온전한 사본을 여세요.',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    '이 파일을 찾을 수 없습니다. 이름이 공백으로 끝나거나 읽을 수 없는 문자가 있으면 이름을 바꾸세요.',
   'This file is no video, or a damaged one.': '이 파일은 동영상이 아니거나 손상되었습니다.',
   'The speech model can’t be read. Delete it and download it again.':
     '음성 모델을 읽을 수 없습니다. 삭제한 다음 다시 다운로드하세요.',

@@ -171,6 +171,8 @@ export const nl: Translation = {
   'Failed to open audio file picker': 'De kiezer voor audiobestanden kon niet worden geopend',
   'This video is damaged or incomplete. Open a complete copy of it.':
     'Deze video is beschadigd of onvolledig. Open een volledige kopie ervan.',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    'Dit bestand is niet te vinden. Eindigt de naam op een spatie of bevat die onleesbare tekens, hernoem het dan.',
   'This file is no video, or a damaged one.': 'Dit bestand is geen video, of het is beschadigd.',
   'The speech model can’t be read. Delete it and download it again.':
     'Het spraakmodel kan niet worden gelezen. Verwijder het en download het opnieuw.',

@@ -170,6 +170,8 @@ export const ptBR: Translation = {
   'Failed to open audio file picker': 'Não foi possível abrir o seletor de arquivos de áudio',
   'This video is damaged or incomplete. Open a complete copy of it.':
     'Este vídeo está danificado ou incompleto. Abra uma cópia completa dele.',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    'Não foi possível encontrar este arquivo. Se o nome terminar com um espaço ou tiver caracteres ilegíveis, renomeie-o.',
   'This file is no video, or a damaged one.': 'Este arquivo não é um vídeo ou está danificado.',
   'The speech model can’t be read. Delete it and download it again.':
     'Não é possível ler o modelo de fala. Exclua-o e baixe-o de novo.',

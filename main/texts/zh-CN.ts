@@ -160,6 +160,8 @@ export const zhCN: Translation = {
   'Failed to open audio file picker': '无法打开音频文件选择器',
   'This video is damaged or incomplete. Open a complete copy of it.':
     '此视频已损坏或不完整。请打开完整的副本。',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    '找不到此文件。如果其名称以空格结尾或含有无法识别的字符，请重命名。',
   'This file is no video, or a damaged one.': '此文件不是视频，或已损坏。',
   'The speech model can’t be read. Delete it and download it again.':
     '无法读取语音模型。请删除后重新下载。',

@@ -160,6 +160,8 @@ export const zhTW: Translation = {
   'Failed to open audio file picker': '無法開啟音訊檔案選擇器',
   'This video is damaged or incomplete. Open a complete copy of it.':
     '此影片已損壞或不完整。請開啟完整的副本。',
+  'This file can’t be found. If its name ends in a space or has unreadable characters, rename it.':
+    '找不到此檔案。如果其名稱以空格結尾或含有無法辨識的字元，請重新命名。',
   'This file is no video, or a damaged one.': '此檔案不是影片，或已損壞。',
   'The speech model can’t be read. Delete it and download it again.':
     '無法讀取語音模型。請刪除後重新下載。',
