@@ -133,6 +133,9 @@ export class ClippedWindow implements Surface {
     });
     // Without this the window manager ends this program's connection when the window is to be closed.
     x11.setNumbers(opening, 'WM_PROTOCOLS', 'ATOM', [x11.atom('WM_DELETE_WINDOW')]);
+    // Compositors that darken what isn't used spare dialogs. Of this window they would darken also what is
+    // transparent.
+    x11.setNumbers(opening, '_NET_WM_WINDOW_TYPE', 'ATOM', [x11.atom('_NET_WM_WINDOW_TYPE_DIALOG')]);
     // Otherwise the pointer would leave it for a moment whenever a menu opens, which closes the menu.
     if (placesItself) x11.tell('ChangeWindowAttributes', inner, { winGravity: staysOnScreen });
     this.#pane = knowsShapes ? createPane(x11, opening) : null;
