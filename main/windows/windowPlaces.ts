@@ -1,4 +1,4 @@
-import type { Rect, Size } from '../../shell';
+import type { Display, Rect, Size } from '../../shell';
 
 const barSize = { width: 860, height: 540 };
 const toastSize = { width: 420, height: 196 };
@@ -19,14 +19,22 @@ export function centredIn(area: Rect, size: Size, round = Math.round): Rect {
   };
 }
 
+/** The launch bar stands at the lower edge of its window, which therefore has to fit wherever it is moved. */
+export function findBarSize(displays: Display[]): Size {
+  return displays.reduce((size, { workArea }) => noLargerThan(workArea, size), barSize);
+}
+
 /**
  * The whole work area where clicks pass through the launch bar's window. Elsewhere the window is cut
  * to what its page shows; it always has room for an open menu, because a window that grows shows its
  * old picture in the wrong place for a moment.
  */
-export function computeHudBounds(workArea: Rect, passthroughSupported: boolean): Rect {
+export function computeHudBounds(
+  workArea: Rect,
+  passthroughSupported: boolean,
+  { width, height }: Size,
+): Rect {
   if (passthroughSupported) return { ...workArea };
-  const { width, height } = noLargerThan(workArea, barSize);
   return {
     x: Math.round(workArea.x + (workArea.width - width) / 2),
     y: Math.round(workArea.y + workArea.height - height),

@@ -1,7 +1,7 @@
 import type { Platform, Rect, ShellWindow } from '../../../shell';
 import { moveInside } from '../../../shell/moveInside';
 import type { WindowContext } from '../windowContext';
-import { computeHudBounds } from '../windowPlaces';
+import { computeHudBounds, findBarSize } from '../windowPlaces';
 
 const passthroughRefreshMs = 50;
 
@@ -40,9 +40,14 @@ export function createHudLayout(
   function hudWindowBounds(): Rect {
     const current = getHudWindow()?.getBounds();
     const { workArea } = current ? screens.matching(current) : screens.primary();
+    const size = findBarSize(screens.all());
     const isMoved = current && home && (current.x !== home.x || current.y !== home.y);
-    if (isMoved && !supportsPassthrough) return moveInside(current, workArea);
-    home = computeHudBounds(workArea, supportsPassthrough);
+    if (isMoved && !supportsPassthrough) {
+      const x = Math.round(current.x + (current.width - size.width) / 2);
+      const y = current.y + current.height - size.height;
+      return moveInside({ x, y, ...size }, workArea);
+    }
+    home = computeHudBounds(workArea, supportsPassthrough, size);
     return home;
   }
 

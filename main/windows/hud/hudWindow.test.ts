@@ -33,7 +33,7 @@ describe('the launch bar appears', () => {
     expect(bar.isVisible()).toBe(false);
 
     barPage.tell('hud-overlay-renderer-ready');
-    expect(bar.isVisible()).toBe(true);
+    expect([bar.isVisible(), bar.isFocused()]).toEqual([true, true]);
     expect(barPage.received('hud-overlay-shown')).toHaveLength(1);
     expect(bar.getBounds()).toEqual(home);
   });
@@ -88,6 +88,19 @@ describe('on Linux, where clicks cannot pass through', () => {
     const smaller = { x: 0, y: 0, width: 1280, height: 600 };
     shell.screens.change([{ ...display, bounds: smaller, workArea: smaller }]);
     expect(bar.getBounds()).toEqual({ x: 210, y: 60, width: 860, height: 540 });
+  });
+
+  test('its window fits on every display, and the bar at its lower edge stays in view', () => {
+    const { shell, bar } = openBar();
+    const small = { x: 1920, y: 0, width: 640, height: 400 };
+    const projector = { ...display, id: 2, bounds: small, workArea: small };
+    shell.screens.change([display, projector]);
+    expect(bar.getBounds()).toEqual({ x: 640, y: 640, width: 640, height: 400 });
+    bar.setBounds({ ...small, x: 1700 });
+    shell.screens.change([{ ...projector, bounds: display.bounds, workArea }]);
+    expect(bar.getBounds()).toEqual({ x: 1060, y: 40, width: 860, height: 540 });
+    shell.screens.change([projector]);
+    expect(bar.getBounds()).toEqual(small);
   });
 
   test('the page cannot drag it', () => {

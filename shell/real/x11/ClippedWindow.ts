@@ -81,6 +81,8 @@ export class ClippedWindow implements Surface {
   #bounds: Rect;
   /** What is seen of it. */
   #view: Rect;
+  /** How much more than the browser's window is seen on each side. */
+  readonly #room: number;
 
   constructor(
     private readonly inner: number,
@@ -98,9 +100,8 @@ export class ClippedWindow implements Surface {
     this.#bounds = options.bounds;
     // The launch bar's window has room for its shadow; others are hardly larger than what they show.
     const needsRoom = knowsShapes && compositor.render && options.focusable !== 'by-click';
-    const room = needsRoom ? shadowReach : 0;
-    const { width, height } = options.bounds;
-    this.#view = { x: -room, y: -room, width: width + 2 * room, height: height + 2 * room };
+    this.#room = needsRoom ? shadowReach : 0;
+    this.#view = this.#findWholeView();
     this.#cut = new WindowCut(inner, parts);
     x11.onWindowEvent(inner, (event) => {
       this.#cut.receive(event);
@@ -135,7 +136,9 @@ export class ClippedWindow implements Surface {
     x11.setNumbers(opening, 'WM_PROTOCOLS', 'ATOM', [x11.atom('WM_DELETE_WINDOW')]);
     // Compositors that darken what isn't used spare dialogs. Of this window they would darken also what is
     // transparent.
-    x11.setNumbers(opening, '_NET_WM_WINDOW_TYPE', 'ATOM', [x11.atom('_NET_WM_WINDOW_TYPE_DIALOG')]);
+    x11.setNumbers(opening, '_NET_WM_WINDOW_TYPE', 'ATOM', [
+      x11.atom('_NET_WM_WINDOW_TYPE_DIALOG'),
+    ]);
     // Otherwise the pointer would leave it for a moment whenever a menu opens, which closes the menu.
     if (placesItself) x11.tell('ChangeWindowAttributes', inner, { winGravity: staysOnScreen });
     this.#pane = knowsShapes ? createPane(x11, opening) : null;
@@ -193,6 +196,7 @@ export class ClippedWindow implements Surface {
 
   setBounds(bounds: Rect): void {
     this.#bounds = bounds;
+    if (this.#knowsShapes) this.#view = this.#findWholeView();
     this.#place();
   }
 
@@ -258,6 +262,12 @@ export class ClippedWindow implements Surface {
   /** The desktop gives the keyboard to the outer window; the browser's own needs it. */
   #takeKeys(): void {
     this.#x11.tell('SetInputFocus', this.inner, revertToParent);
+  }
+
+  #findWholeView(): Rect {
+    const { width, height } = this.#bounds;
+    const room = this.#room;
+    return { x: -room, y: -room, width: width + 2 * room, height: height + 2 * room };
   }
 
   #place(): void {
