@@ -22,9 +22,10 @@ openForFile(
 
 const findWindow = (title: string) => () => desktopWindows().find((shown) => shown.title === title);
 
-test('the launch bar floats at the bottom centre, above everything and without a frame', async () => {
+test('the launch bar floats at the bottom centre, above everything and without a frame, and takes the keys', async () => {
   const bar = await eventually('the launch bar', findWindow('Quillary'));
-  expect(bar).toMatchObject({ hasFrame: false, isOnTop: true, isFocused: false });
+  expect(bar).toMatchObject({ hasFrame: false, isOnTop: true });
+  await eventually('the keys', () => findWindow('Quillary')()?.isFocused);
   const { x, y, width, height } = bar.seen;
   expect(x + width / 2).toBeCloseTo(960, -1);
   expect(width).toBeLessThan(900);
@@ -80,7 +81,7 @@ test('the source picker opens in the middle and lists the screen', async () => {
   expect(source).toMatchObject({ name: 'Screen 1 (Primary)' });
 });
 
-test('the home page opens once, with a frame', async () => {
+test('the home page opens once, with a frame, and is dark from the start', async () => {
   await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
   const home = await eventually('the home page', () =>
     desktopWindows().find(({ title, hasFrame }) => title === 'Quillary' && hasFrame),
@@ -88,39 +89,29 @@ test('the home page opens once, with a frame', async () => {
   expect(home.isFocused).toBe(true);
   await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
   expect(desktopWindows()).toHaveLength(2);
+  expect(await readGround(home)).toEqual([13, 14, 16]);
   execFileSync('wmctrl', ['-i', '-c', home.id]);
   await eventually('the end of the home page', () => desktopWindows().length === 1);
 });
 
-test('until a window is painted, it has the colour that its page lies on, light or dark', async () => {
+/** The colour that a window has until it is painted, at its right edge, which the pages leave empty. */
+async function readGround({ id, width, height }: DesktopWindow): Promise<number[]> {
   const x11 = await X11Connection.open(process.env.DISPLAY!);
   const wholePixels = 2;
-  /** At its right edge, which the page leaves empty. */
-  const unpainted = async ({ id, width, height }: DesktopWindow) => {
-    const corner = [width - 4, height - 4, 1, 1];
-    x11.tell('ClearArea', Number(id), ...corner, 0);
-    const image = ['GetImage', wholePixels, Number(id), ...corner, 0xffffff] as const;
-    const [blue, green, red] = (await x11.ask<{ data: Buffer }>(...image)).data;
-    return [red, green, blue];
-  };
-  const themes = { light: [239, 240, 242], dark: [13, 14, 16] };
-  for (const [theme, color] of Object.entries(themes)) {
-    await program.inPage('hud-overlay', `localStorage.setItem('quillary.theme', '${theme}')`);
-    await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
-    const home = await eventually('the home page', () =>
-      desktopWindows().find(({ title, hasFrame }) => title === 'Quillary' && hasFrame),
-    );
-    expect(await unpainted(home)).toEqual(color);
-    execFileSync('wmctrl', ['-i', '-c', home.id]);
-    await eventually('the end of the home page', () => desktopWindows().length === 1);
-  }
+  const corner = [width - 4, height - 4, 1, 1];
+  x11.tell('ClearArea', Number(id), ...corner, 0);
+  const image = ['GetImage', wholePixels, Number(id), ...corner, 0xffffff] as const;
+  const [blue, green, red] = (await x11.ask<{ data: Buffer }>(...image)).data;
   x11.close();
-});
+  return [red!, green!, blue!];
+}
 
-test('the editor takes the launch bar’s place, and a second start brings it forward', async () => {
+test('the editor takes the launch bar’s place, light from the start, and a second start brings it forward', async () => {
+  await program.inPage('hud-overlay', `localStorage.setItem('quillary.theme', 'light')`);
   await program.inPage('hud-overlay', 'quillaryBridge.switchToEditor()');
   const editor = await eventually('the editor', findWindow('Quillary Editor'));
   expect(editor.hasFrame).toBe(true);
+  expect(await readGround(editor)).toEqual([239, 240, 242]);
   await eventually('the end of the launch bar', () => desktopWindows().length === 1);
 
   execFileSync('xdotool', ['windowminimize', editor.id]);

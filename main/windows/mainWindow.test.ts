@@ -42,6 +42,9 @@ describe('bringing the program forward', () => {
   test('an idle launch bar on Linux comes back at its home position', async () => {
     const { shell, windows, openBar, settle } = start();
     const bar = await openBar();
+    // It takes the keys from the bar.
+    windows.openHomeWindow();
+    await settle();
     bar.setBounds({ x: 0, y: 0, width: 860, height: 160 });
     windows.showMainWindow();
     await settle();

@@ -66,9 +66,7 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     const bar = hud.getHudWindow();
     if (!bar) return false;
     isHudWanted = true;
-    hud.presentHud(bar);
-    if (platform === 'win32') hud.refreshHudMousePassthrough();
-    else bar.focus();
+    hud.focusHud(bar);
     return true;
   }
 
@@ -104,11 +102,6 @@ export function createMainWindow(context: WindowContext, hud: HudWindow, quit: Q
     main.clear();
     bar.destroy();
     ensureHudWindow();
-    const next = hud.getHudWindow();
-    const stop = next?.on('show', () => {
-      stop?.();
-      next.focus();
-    });
   }
 
   function showMainWindow() {

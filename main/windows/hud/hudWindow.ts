@@ -23,6 +23,8 @@ export interface HudWindow extends HudLayout, HudOverlaySettings {
   applyHudCaptureProtection(): boolean;
   /** Brings the launch bar to the front without changing what it shows. */
   presentHud(hud: ShellWindow): void;
+  /** The same for a user who has just called for it: he may go on with the keyboard. */
+  focusHud(hud: ShellWindow): void;
   /** Makes room for the editor, unless the launch bar is needed. */
   hideHud(): void;
   /**
@@ -64,11 +66,21 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     hud.raise();
   }
 
+  function focusHud(hud: ShellWindow) {
+    if (platform === 'win32') {
+      presentHud(hud);
+      layout.refreshHudMousePassthrough();
+      return;
+    }
+    if (hud.isMinimized()) hud.restore();
+    hud.show();
+    hud.raise();
+  }
+
   function reveal(hud: ShellWindow) {
     applyHudCaptureProtection();
-    presentHud(hud);
+    focusHud(hud);
     applyHudCaptureProtection();
-    layout.refreshHudMousePassthrough();
   }
 
   function createHudOverlayWindow(): ShellWindow {
@@ -153,6 +165,7 @@ export function createHudWindow(context: WindowContext, quit: Quit): HudWindow {
     createHudOverlayWindow,
     applyHudCaptureProtection,
     presentHud,
+    focusHud,
     hideHud() {
       if (isNeeded) return;
       unrevealed = null;
