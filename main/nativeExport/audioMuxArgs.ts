@@ -146,6 +146,7 @@ export function buildAudioMuxArgs(
       : openSound(audioPath)),
     ...(videoPath === null ? [] : ['-map', '0:v:0', '-c:v', 'copy']),
     ...chooseSound(options, videoPath === null ? 0 : 1),
-    ...[...limitLength(options), '-movflags', '+faststart', outputPath],
+    // By the name of a file with only sound, FFmpeg would choose a format that can't hold MP3.
+    ...[...limitLength(options), '-movflags', '+faststart', '-f', 'mp4', outputPath],
   ];
 }

@@ -22,6 +22,7 @@ const folder = mkdtempSync(join(tmpdir(), 'quillary-film-'));
 const recording = join(folder, 'recording.webm');
 const stream = makeH264Stream(4);
 const soundFile = join(folder, 'recording.m4a');
+const mp3File = join(folder, 'mp3.mp4');
 /** Its clock begins at 0.15 s. */
 const lateRecording = join(folder, 'late.webm');
 const silentFilm = join(folder, 'silent.mp4');
@@ -34,6 +35,7 @@ beforeAll(() => {
   execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...later]);
   const fromStart = ['-vn', '-af', 'aresample=async=1:first_pts=0', soundFile];
   execFileSync('ffmpeg', ['-v', 'error', '-i', recording, ...fromStart]);
+  execFileSync('ffmpeg', ['-v', 'error', '-i', soundFile, '-c:a', 'libmp3lame', mp3File]);
 });
 afterAll(() => rmSync(folder, { recursive: true }));
 beforeEach(() => {
@@ -52,7 +54,7 @@ async function start(resolveFfmpegPath: () => string | Promise<string> = () => '
   const context = createTestContext();
   const programs = { resolveFfmpegPath, resolveFfprobePath: () => 'ffprobe' };
   registerNativeExportIpc(context, programs);
-  for (const path of [recording, soundFile, lateRecording]) {
+  for (const path of [recording, soundFile, mp3File, lateRecording]) {
     await context.approvedMedia.approveMediaPathWithRealpath(path);
   }
   const page = context.page();
@@ -505,6 +507,12 @@ test('a film gets its sound while its frames are encoded', async () => {
   expect(await ready).toEqual({ success: true });
   expectSound(film, [0, null], [50, 0], [1000, 1], [2000, 2], [3000, 3]);
   expect(leftovers()).toHaveLength(2);
+
+  const withMp3 = await open(storedFilm);
+  const mp3 = { ...wholeSound, audioSourcePath: mp3File, audioSourceCodec: 'mp3' };
+  expect(await addSound(withMp3, mp3)).toEqual({ success: true });
+  const copied = await encode(withMp3);
+  expectSound(copied, [0, null], [50, 0], [1000, 1], [2000, 2], [3000, 3]);
 
   const withoutSound = await open(storedFilm);
   const missing = { ...wholeSound, audioSourcePath: '/missing.mp4' };
