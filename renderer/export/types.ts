@@ -166,6 +166,7 @@ export interface ExportMetrics {
   finalizationStageMs?: Record<string, number | object>;
   averageFrameCallbackMs?: number;
   averageRenderFrameMs?: number;
+  averageEncodeWaitMs?: number;
 }
 
 /** A file of the main process, or the bytes of one. */

@@ -60,17 +60,21 @@ export class ExportMeter {
     return performance.now() - this.startedAtMs;
   }
 
+  /** Undefined before the first frame. */
+  perFrame(ms = 0): number | undefined {
+    return this.frameCount > 0 ? ms / this.frameCount : undefined;
+  }
+
   read(): ExportMetrics {
     const { frameCount, effectiveDurationSec, stages, steps } = this;
-    const perFrame = (ms = 0) => (frameCount > 0 ? ms / frameCount : undefined);
     return {
       totalElapsedMs: this.elapsedMs,
       ...steps,
       frameCount,
       effectiveDurationSec: effectiveDurationSec || undefined,
       finalizationStageMs: Object.keys(stages).length > 0 ? { ...stages } : undefined,
-      averageFrameCallbackMs: perFrame(steps.frameCallbackMs),
-      averageRenderFrameMs: perFrame(steps.renderFrameMs),
+      averageFrameCallbackMs: this.perFrame(steps.frameCallbackMs),
+      averageRenderFrameMs: this.perFrame(steps.renderFrameMs),
     };
   }
 }

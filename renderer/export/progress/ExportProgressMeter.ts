@@ -48,6 +48,18 @@ export class ExportProgressMeter {
     this.sample = { atMs: this.now(), frame: 0 };
   }
 
+  /** What draws the frames is still being made ready. */
+  reportPreparing(): void {
+    this.onProgress({
+      ...this.describeRoute(),
+      currentFrame: 0,
+      totalFrames: this.totalFrames,
+      percentage: 0,
+      estimatedTimeRemaining: 0,
+      phase: 'preparing',
+    });
+  }
+
   reportFrame(frame: number): void {
     const nowMs = this.now();
     const isLast = frame === this.totalFrames;

@@ -119,7 +119,9 @@ async function renderPicture(
   const sessionId = `quillary-static-layout-${crypto.randomUUID()}`;
   const cancel = () => void nativeStaticLayoutExportCancel?.(sessionId).catch(() => {});
   const stopListening = findBridge().onNativeStaticLayoutExportProgress?.((event) => {
-    if (event.sessionId === sessionId) progress.reportFrame(event.currentFrame);
+    if (event.sessionId === sessionId && event.currentFrame > 0) {
+      progress.reportFrame(event.currentFrame);
+    }
   });
   try {
     const surroundingsPath = fillsOutput
@@ -137,6 +139,7 @@ async function renderPicture(
     signal.throwIfAborted();
     signal.addEventListener('abort', cancel);
     progress.start(countFilmFrames(film, frameRate));
+    progress.reportPreparing();
     const reply = await nativeStaticLayoutExport?.({
       ...{ offsetX: shape.x, offsetY: shape.y, sourceCrop },
       ...{ contentWidth: shape.width, contentHeight: shape.height },

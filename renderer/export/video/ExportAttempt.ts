@@ -214,6 +214,7 @@ export class ExportAttempt {
       ...this.meter.read(),
       ...this.describeRoute(),
       encodeWaitMs: route?.waits?.waitMs,
+      averageEncodeWaitMs: this.meter.perFrame(route?.waits?.waitMs),
       encodeWaitEvents: route?.waits?.waitCount,
       peakEncodeQueueSize: route?.waits?.peakQueue,
       peakNativeWriteInFlight: route?.peakWritesInFlight,
