@@ -62,6 +62,8 @@ export function pickMotionValues(from: MotionValues): MotionValues {
 
 const motionKeys = Object.keys(pickMotionValues(DEFAULT_MOTION_PRESET)) as (keyof MotionValues)[];
 
+export const isMotionField = (field: string): boolean => motionKeys.some((key) => key === field);
+
 export function findMatchingMotionPreset(values: MotionValues): MotionPresetId | null {
   const match = MOTION_PRESETS.find((preset) =>
     motionKeys.every((key) => preset[key] === values[key]),

@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { useI18n } from '../../locales/i18n';
+import { APPEARANCE_LOOK_FIELDS } from '../../project/editFields';
+import { isMotionField } from '../../project/motionPresets';
 import { pickFields } from '../../project/pickFields';
 import { swayToSliderValue } from '../../scene/cursor/cursorSway';
 import { SliderField } from '../../ui/SliderField';
@@ -17,24 +19,10 @@ import { SwatchRow } from './SwatchRow';
 import { factor, formatFactor, milliseconds, share } from './sliderUnits';
 import { useStoredPreferences } from './storedPreferences';
 
-const CURSOR_FIELDS = [
-  'showCursor',
-  'loopCursor',
-  'cursorStyle',
-  'cursorSize',
-  'cursorSmoothing',
-  'cursorSpringStiffnessMultiplier',
-  'cursorSpringDampingMultiplier',
-  'cursorSpringMassMultiplier',
-  'cursorClickEffect',
-  'cursorClickEffectColor',
-  'cursorClickEffectScale',
-  'cursorClickEffectOpacity',
-  'cursorClickEffectDurationMs',
-  'cursorClickBounce',
-  'cursorClickBounceDuration',
-  'cursorSway',
-] as const;
+/** How the cursor moves is one choice with how the camera does, and made elsewhere. */
+const CURSOR_FIELDS = APPEARANCE_LOOK_FIELDS.filter(
+  (field) => /cursor/i.test(field) && !isMotionField(field),
+);
 
 const clickEffectColorPalette = [
   '#2563EB',

@@ -4,9 +4,12 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { CloudAccountProvider } from '../../account/CloudAccountProvider';
 import { I18nProvider } from '../../locales/i18n';
+import { MOTION_PRESETS, pickMotionValues } from '../../project/motionPresets';
+import { normalizeEditorState } from '../../project/normalizeEditorState';
 import { leaveKeysToInputMethod } from '../../ui/leaveKeysToInputMethod';
 import { TooltipProvider } from '../../ui/Tooltip';
 import { DEFAULT_EDITOR_PREFERENCES } from '../document/editorPreferences';
+import { buildPersistedEditorState } from '../document/projectSnapshot';
 import type { TimelineControls } from '../document/windowParts';
 import { createEditor, type Editor } from '../editor/createEditor';
 import { EditorProvider } from '../editor/EditorProvider';
@@ -18,6 +21,7 @@ let root: Root;
 beforeEach(async () => {
   Object.assign(globalThis, {
     IS_REACT_ACT_ENVIRONMENT: true,
+    matchMedia: () => ({ matches: true }),
     ResizeObserver: class {
       observe() {}
       unobserve() {}
@@ -235,6 +239,11 @@ test('a removed background comes back as it was', async () => {
   // Sides that are joined again get the same padding.
   await click('Advanced');
   expect(appearance.getState().padding).toMatchObject({ top: 25, left: 25, linked: true });
+  // Those above and below may have more than all together.
+  const sides = { top: 250, bottom: 250, left: 90, right: 90, linked: false };
+  await act(async () => appearance.getState().setPadding(sides));
+  await click('Advanced');
+  expect(appearance.getState().padding).toMatchObject({ top: 100, left: 100 });
 });
 
 test('no document gets the frame of another one', async () => {
@@ -283,4 +292,40 @@ test('an image that is chosen late goes to no other document', async () => {
   });
   await act(async () => choose({ success: true, path: '/beach.jpg' }));
   expect(appearance.getState().wallpaper).toBe('#123456');
+});
+
+test('what the panel can set is the same after saving and opening', async () => {
+  const seed = Number(process.env.SEED ?? Date.now() % 1e6);
+  let state = seed;
+  const random = () => {
+    state = (state * 16_807 + 1) % 2_147_483_647;
+    return state / 2_147_483_647;
+  };
+  const pick = <Item,>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!;
+  const { appearance, timeline, exportSettings, ui } = editor.stores;
+  // It has no control and no effect.
+  appearance.setState({ zoomInOverlapMs: 0 });
+  const done: string[] = [];
+  for (let step = 0; step < Number(process.env.STEPS ?? 60); step++) {
+    if (step % 6 === 0) {
+      await act(async () => appearance.setState(pickMotionValues(pick(MOTION_PRESETS))));
+      await click(pick(['Scene', 'Cursor', 'Webcam', 'Captions']));
+    }
+    const control = pick(findAll('[role=slider], section button:not([role=combobox])'));
+    const key = pick(['Home', 'End', 'PageUp', 'ArrowLeft']);
+    await act(async () => {
+      if (control.role === 'slider') {
+        control.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+      } else control.click();
+    });
+    done.push(control.ariaLabel ?? control.textContent ?? '');
+    const edit = buildPersistedEditorState({
+      ...appearance.getState(),
+      ...timeline.getState(),
+      ...exportSettings.getState(),
+      aspectRatio: ui.getState().aspectRatio,
+    });
+    const message = `seed ${seed}, after ${done.slice(-5).join(', ')}`;
+    expect(normalizeEditorState(JSON.parse(JSON.stringify(edit))), message).toMatchObject(edit);
+  }
 });

@@ -13,12 +13,10 @@ import { AppearanceSwitch } from './appearanceFields';
 import { SettingsSection } from './SettingsSection';
 import { useStoredPreferences } from './storedPreferences';
 
-const MOTION_FIELDS = [
+const CAMERA_FIELDS = [
   'cameraSpringStiffnessMultiplier',
   'cameraSpringDampingMultiplier',
   'cameraSpringMassMultiplier',
-  'zoomInDurationMs',
-  'zoomOutDurationMs',
 ] as const;
 
 function SelectedZoom() {
@@ -71,7 +69,7 @@ export function ZoomSection() {
       <SettingsSection
         title={t('settings.zoom.globalSettings')}
         onReset={() =>
-          appearance.setState({ ...pickFields(stored, MOTION_FIELDS), zoomClassicMode: false })
+          appearance.setState({ ...pickFields(stored, CAMERA_FIELDS), zoomClassicMode: false })
         }
       >
         <AppearanceSwitch field="zoomClassicMode" label={t('settings.effects.classicZoom')} />

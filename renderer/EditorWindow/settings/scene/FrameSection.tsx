@@ -40,11 +40,11 @@ const paddingSettings = [
   { field: 'right', name: 'settings.effects.paddingRight', ...percent, max: MAX_PADDING },
 ] as const;
 
-/** Keeps the sides when they part, and gives them one value when they join. */
+/** Keeps the sides when they part, and gives them one value when they join: one that all of them may have. */
 function toggleLinked(padding: FramePadding): FramePadding {
   const { top, bottom, left, right, linked } = padding;
   if (linked) return { ...padding, linked: false };
-  const mean = Math.round((top + bottom + left + right) / 4);
+  const mean = Math.min(MAX_PADDING, Math.round((top + bottom + left + right) / 4));
   return { top: mean, bottom: mean, left: mean, right: mean, linked: true };
 }
 
