@@ -65,7 +65,7 @@ export function Select<Value extends string>({
           onCloseAutoFocus={leaveFocusToOthers}
           className={classNames(
             floatingCard,
-            'max-h-[min(360px,var(--radix-select-content-available-height))] min-w-[var(--radix-select-trigger-width)] p-1',
+            'max-h-[min(344px,var(--radix-select-content-available-height))] min-w-[var(--radix-select-trigger-width)] p-1',
           )}
         >
           <Primitive.Viewport>

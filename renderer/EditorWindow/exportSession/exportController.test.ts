@@ -43,6 +43,7 @@ function createAnswer<Value>() {
 function openEditor({ query = '' } = {}) {
   const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
   const messages: string[] = [];
+  const dismissed: string[] = [];
   const say = (message: string) => messages.push(message);
   const temps = new Set<string>();
   const bridge = {
@@ -102,7 +103,10 @@ function openEditor({ query = '' } = {}) {
         sidecars,
       } as never,
     },
-    notify: { success: say, error: say, info: say, warning: say },
+    notify: {
+      ...{ success: say, error: say, info: say, warning: say },
+      dismiss: (id) => dismissed.push(id),
+    },
     smoke: parseSmokeExportConfig(query),
     loaders: { gif: createExporter, video: createExporter },
   });
@@ -125,6 +129,7 @@ function openEditor({ query = '' } = {}) {
     bridge,
     temps,
     messages,
+    dismissed,
     exporters,
     preview,
     showRecording,
@@ -178,6 +183,7 @@ test('who works on during an export is told when it is ready, and asked for a na
   editor.handleOpenExportDropdown();
   await settle();
   expect(editor.session().exportJob.state).toBe('saved');
+  expect(editor.dismissed).toContain('export-ready');
 
   const second = await editor.start();
   editor.stores.exportSession.setState({ showExportDropdown: false });
@@ -227,10 +233,12 @@ test.each(['mp4', 'gif'] as const)(
     editor.handleOpenExportDropdown();
     expect(editor.session().exportJob).toMatchObject({ error: 'The disk is full' });
     expect(editor.temps.size).toBe(1);
+    editor.dismissed.length = 0;
 
     // A double click asks once.
     await Promise.all([editor.handleRetrySaveExport(), editor.handleRetrySaveExport()]);
     const saved = { state: 'saved', path: '/videos/mine', route };
+    expect(editor.dismissed).toEqual(['export-failure']);
     expect(editor.session().exportJob).toMatchObject(saved);
     const names = editor.bridge.finalizeExportedVideo.mock.calls.map(([{ fileName }]) => fileName);
     expect([names.length, new Set(names).size]).toEqual([3, 1]);

@@ -20,6 +20,7 @@ import type { ExporterLoaders, ExportSource } from './prepareExport';
 import { type RenderAiProxy, renderAiProxy } from './renderAiProxy';
 import type { SmokeExportConfig } from './smokeExportConfig';
 import { driveSmokeExport } from './smokeExportDriver';
+import { FAILURE_TOAST_ID } from './tellSaved';
 
 /** Turns the edit into a file. Its members stay the same as long as the window lives. */
 export interface ExportController {
@@ -90,13 +91,16 @@ export function createExportController({
 
   /**
    * Reports a running export to the main process, which then asks before the window closes, and
-   * keeps the files readable.
+   * keeps the files readable. What was said of the last one goes.
    */
   const followExport = () =>
     stores.exportSession.subscribe((now, before) => {
       const isUnfinished = isExportUnfinished(now.exportJob);
       if (isUnfinished !== isExportUnfinished(before.exportJob)) {
         findBridge().setHasUnfinishedExport?.(isUnfinished);
+      }
+      if (now.exportJob.state === 'running' && before.exportJob.state !== 'running') {
+        notify.dismiss?.(FAILURE_TOAST_ID);
       }
     });
 

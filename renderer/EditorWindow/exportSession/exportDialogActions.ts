@@ -8,7 +8,7 @@ import { hasCaptionsForSidecar } from './captionSidecar';
 import type { ExportDimensions } from './exportDimensions';
 import { buildSavingProgress, type ExportRunner } from './exportRunner';
 import { discard, savePendingExport } from './saveExport';
-import { revealExport, tellSaved } from './tellSaved';
+import { FAILURE_TOAST_ID, revealExport, tellSaved } from './tellSaved';
 
 /** What the export menu can do. */
 export interface ExportDialogActions {
@@ -122,7 +122,7 @@ export function createExportDialogActions(
         const error = reply.message ?? say('editor.messages.videoSaveFailed');
         if (!isForgotten) setExportJob({ ...job, error });
         // The user has chosen a place and expects the video there, so a failure is always shown.
-        notify.error(error);
+        notify.error(error, { id: FAILURE_TOAST_ID });
       }
     },
 

@@ -8,13 +8,14 @@ import {
 import type { Size } from '../../export/types';
 import type { ExportQuality } from '../../project/exportOptions';
 import { GIF_SIZE_PRESETS } from '../../project/exportOptions';
+import { computeFrameLayout } from '../../scene/frame/frameLayout';
 import type { EditorStores } from '../document/editorStores';
 
 /** How large exports of the open edit become. */
 export interface ExportDimensions {
   /**
-   * True when no larger size is offered because the recording itself is small; the menu explains
-   * that.
+   * True when no larger size is offered because the recording would have to be enlarged for it; the menu
+   * explains that.
    */
   isSmallRecording: boolean;
   gifOutputDimensions: Size;
@@ -81,11 +82,26 @@ export function createExportDimensions(
     };
   };
 
-  const sizesOf = ({ source, target }: Facts, base: Size): ExportDimensions => {
+  /** Whether the recording has fewer pixels than a video in full HD shows of it. */
+  const isTooSmall = ({ source, target }: Facts) => {
+    const { cropRegion, padding } = appearance.getState();
+    const { scale } = computeFrameLayout({
+      ...target,
+      padding,
+      cropRegion,
+      videoWidth: source.width,
+      videoHeight: source.height,
+    });
+    const missing = 1080 / Math.min(target.width, target.height);
+    return missing > 1 && scale * missing > 1;
+  };
+
+  const sizesOf = (facts: Facts, base: Size): ExportDimensions => {
+    const { target } = facts;
     const scaled = (quality: ExportQuality) =>
       computeQualityDimensions(base.width, base.height, quality);
     return {
-      isSmallRecording: source.width < 1920 && source.height < 1080,
+      isSmallRecording: isTooSmall(facts),
       gifOutputDimensions: calculateOutputDimensions(
         target.width,
         target.height,
@@ -145,7 +161,7 @@ export function createExportDimensions(
           }
         }),
         appearance.subscribe((now, before) => {
-          if (now.cropRegion !== before.cropRegion) follow();
+          if (now.cropRegion !== before.cropRegion || now.padding !== before.padding) follow();
         }),
         exportSettings.subscribe(follow),
       ];

@@ -147,6 +147,21 @@ test('the menu shows sizes that the encoder takes, and asks it once while a crop
   }
 });
 
+test('a larger video is called blurred only where the recording would have to be enlarged', () => {
+  const isTooSmall = (aspectRatio: string, videoWidth: number, videoHeight: number) => {
+    const stores = createEditorStores(DEFAULT_EDITOR_PREFERENCES);
+    const video = { videoWidth, videoHeight } as HTMLVideoElement;
+    stores.parts.videoPlaybackRef.current = { video } as PreviewControls;
+    stores.ui.setState({ aspectRatio, isPreviewReady: true });
+    const findSupportedDimensions = vi.fn();
+    return createExportDimensions(stores, { findSupportedDimensions }).dimensions.getState()
+      .isSmallRecording;
+  };
+  expect(isTooSmall('native', 1280, 720)).toBe(true);
+  expect(isTooSmall('9:16', 1280, 720)).toBe(false);
+  expect(isTooSmall('native', 2560, 1440)).toBe(false);
+});
+
 test('hardware encoders are tried first, and the one that is known to work before its like', () => {
   const candidates = buildH264EncoderCandidates({
     codec: 'avc1.640033',

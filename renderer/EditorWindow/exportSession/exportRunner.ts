@@ -25,7 +25,7 @@ import {
   type SmokeExportReport,
   writeSmokeExportReport,
 } from './smokeExportReport';
-import { type SavedExport, tellSaved } from './tellSaved';
+import { FAILURE_TOAST_ID, type SavedExport, tellSaved } from './tellSaved';
 
 const ROUTE_FIELDS = ['renderFps', 'renderBackend', 'encodeBackend', 'encoderName'] as const;
 
@@ -222,7 +222,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
         const { pendingSave, error, isCanceled } = outcome;
         setExportJob({ state: 'unsaved', pendingSave, error, route });
         if (isCanceled) notify.info(say('editor.messages.saveCanceledKept'));
-        else notify.error(error, { duration: ERROR_TOAST_MS });
+        else notify.error(error, { id: FAILURE_TOAST_ID, duration: ERROR_TOAST_MS });
         break;
       }
       case 'failed': {
@@ -238,6 +238,7 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
             : { state: 'failed', error, details, route },
         );
         notify.error(say('editor.messages.exportFailed'), {
+          id: FAILURE_TOAST_ID,
           description: error,
           duration: ERROR_TOAST_MS,
         });

@@ -1,7 +1,11 @@
 import { findBridge } from '../../../bridge/page';
 import type { ExportSaveResult } from '../../../bridge/records/nativeExport';
 import { say } from '../../locales/say';
+import { describeError } from '../document/describeError';
 import type { Notify } from '../document/documentContext';
+
+/** Why the last export isn't there. A new try takes it back. */
+export const FAILURE_TOAST_ID = 'export-failure';
 
 /** The main process's answer for a file that was saved. */
 export type SavedExport = Extract<ExportSaveResult, { success: true }>;
@@ -10,9 +14,10 @@ export async function revealExport(path: string, notify: Notify): Promise<void> 
   try {
     const reply = await findBridge().revealInFolder?.(path);
     if (reply?.success) return;
-    notify.error(reply?.error ?? reply?.message ?? say('editor.messages.revealFailed'));
+    const reason = reply?.error ?? reply?.message;
+    notify.error(reason ? describeError(reason) : say('editor.messages.revealFailed'));
   } catch (error) {
-    notify.error(say('editor.messages.revealFailed'), { description: String(error) });
+    notify.error(say('editor.messages.revealFailed'), { description: describeError(error) });
   }
 }
 

@@ -66,7 +66,7 @@ export function createDocumentOpener(
   onOpened: () => void,
 ): DocumentOpener {
   const { project, timeline, appearance, ui, exportSettings, parts } = stores;
-  const { regionNumbers, automaticEdits } = stores;
+  const { regionNumbers, automaticEdits, exportSession } = stores;
   let newestOpening = 0;
 
   const pausePreview = () => {
@@ -103,6 +103,9 @@ export function createDocumentOpener(
       // crop.
       showCropModal: false,
     });
+    // The menu tells of a film that was saved, which is not one of this document.
+    const { exportJob, setExportJob } = exportSession.getState();
+    if (exportJob.state === 'saved') setExportJob({ state: 'idle' });
     show(videoPath);
     // A film may begin in the middle of its recording.
     const [first] = deriveFilm(timeline.getState()).stretches;

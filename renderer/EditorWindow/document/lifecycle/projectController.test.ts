@@ -303,6 +303,7 @@ describe('opening another document', () => {
     await cancelled;
     expect(zoomIds()).toEqual(['zoom-4', 'zoom-5']);
 
+    stores.exportSession.setState({ exportJob: { state: 'saved', path: '/first.mp4' } });
     const discarded = controller.openActions.handleOpenProjectFromLibrary(OTHER);
     await vi.advanceTimersByTimeAsync(5000);
     controller.lifecycle.resolveUnsavedChangesDialog('discard');
@@ -310,6 +311,7 @@ describe('opening another document', () => {
     await vi.advanceTimersByTimeAsync(5000);
     expect(zoomIds()).toEqual(['zoom-9']);
     expect(savedZoomIds()).toEqual(['zoom-4']);
+    expect(stores.exportSession.getState().exportJob.state).toBe('idle');
   });
 
   test('waits for a running save', async () => {
