@@ -20,7 +20,6 @@ export function useBoxDrag<Value>(
     onPointerDown(event: PointerEvent<HTMLElement>) {
       const position = readPosition(event);
       if (event.button !== 0 || !position) return;
-      event.stopPropagation();
       event.currentTarget.setPointerCapture(event.pointerId);
       begin({ value, ...position }, () => change(value));
     },
