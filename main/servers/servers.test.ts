@@ -165,9 +165,16 @@ test.runIf(process.platform === 'linux').each([{}, { 'sec-fetch-dest': 'video' }
       );
       return targets.filter((target) => target === path).length;
     };
+    const askedAtMs = performance.now();
     await new Promise<void>((resolve, reject) => {
       const call = request(urlOf(path), { headers }, (reply) => {
-        reply.once('data', async () => {
+        let received = 0;
+        reply.on('data', async ({ length }: Buffer) => {
+          const isLater = received >= 2 ** 20;
+          received += length;
+          if (isLater || received < 2 ** 20) return;
+          // The first pictures don't wait, not even for a moment at each piece.
+          expect(performance.now() - askedAtMs).toBeLessThan(2000);
           expect(await openCount()).toBe(1);
           reply.destroy();
           resolve();
