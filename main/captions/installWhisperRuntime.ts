@@ -29,6 +29,8 @@ export function installWhisperRuntime(
     const script = spawn(execPath, [scriptIn(applicationFolder)], {
       detached: true,
       stdio: ['ignore', 'pipe', 'pipe'],
+      // With all that npm says, which tells whether the network is missing.
+      env: { ...process.env, QUILLARY_LOG: '1' },
     });
     const kill = () => {
       if (script.pid) process.kill(-script.pid, 'SIGTERM');
