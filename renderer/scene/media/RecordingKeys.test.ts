@@ -14,5 +14,9 @@ test('the key pictures of a recording from another program are found, too', asyn
   ]);
   const film = readFileSync(path);
   const keys = await RecordingKeys.open(async (start, end) => film.subarray(start, end), 1);
-  expect(await keys?.find(2500)).toMatchObject({ ms: 2000 });
+  const found = await Promise.all([500, 1500, 2500, 3500].map((ms) => keys?.find(ms)));
+  expect(found.map((key) => key?.ms)).toEqual([0, 1000, 2000, 3000]);
+  // The first three lie in one cluster.
+  const places = found.map((key) => film.indexOf(key!.data));
+  expect(places).toEqual([...new Set(places)].sort((one, other) => one - other));
 });

@@ -71,12 +71,17 @@ export class RecordingKeys {
     const bytes = await this.read(key.position, key.position + this.expectedBytes);
     const cluster = readMatroskaElement(bytes, 0);
     if (cluster?.id !== ids.cluster) return null;
-    const blocks = readMatroskaElements(bytes, { start: cluster.start, end: bytes.length });
-    for (const { id, start, end } of blocks) {
+    let clusterMs = 0;
+    const fields = readMatroskaElements(bytes, { start: cluster.start, end: bytes.length });
+    for (const { id, start, end } of fields) {
+      if (id === ids.timestamp) clusterMs = numberIn(bytes, { id, start, end });
       // Others keep their pictures in groups, where nothing tells which are key pictures.
       if (id === ids.blockGroup) return null;
+      if (id !== ids.simpleBlock || bytes[start] !== 0x80 + this.track) continue;
       const isKey = (bytes[start + 3]! & KEY_FRAME_FLAG) !== 0;
-      if (id !== ids.simpleBlock || bytes[start] !== 0x80 + this.track || !isKey) continue;
+      const ms = clusterMs + (((bytes[start + 1]! << 24) >> 16) | bytes[start + 2]!);
+      // While the screen stands still, others put several into one cluster.
+      if (!isKey || ms !== key.ms) continue;
       const isWhole = end <= bytes.length;
       this.expectedBytes = Math.ceil(MOST_GROWTH * end);
       const data = isWhole

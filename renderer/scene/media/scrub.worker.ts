@@ -159,7 +159,9 @@ async function* readPackets(
   const key = await keys?.find(momentMs);
   if (key) yield new EncodedVideoChunk({ type: 'key', timestamp: 1000 * key.ms, data: key.data });
   let packet = await sink.getKeyPacket(momentMs / 1000);
-  if (key && packet) packet = await sink.getNextPacket(packet);
+  // The list of key pictures may lack this one.
+  const isKnown = key && packet && Math.abs(1000 * packet.timestamp - key.ms) < 1;
+  if (isKnown) packet = await sink.getNextPacket(packet!);
   for (; packet; packet = await sink.getNextPacket(packet)) yield packet.toEncodedVideoChunk();
 }
 
