@@ -19,7 +19,9 @@ openForFile(
   async () => {
     folder = await mkdtemp(join(tmpdir(), 'quillary-editor-'));
     const recording = join(folder, 'take.mp4');
-    makeTake(recording, 12);
+    // Browsers can't start at most of the key pictures that such a film lists.
+    const pictures = 'open-gop=1:keyint=60:bframes=3:b-adapt=0:ref=4';
+    makeTake(recording, 12, '-preset', 'veryfast', '-x264-params', pictures);
     dialogs = await standInForDialogs();
     program = await Program.start({
       ...dialogs.env,
@@ -59,7 +61,11 @@ test('a recording opens, plays and is skipped through', async () => {
 
   const before = await playhead();
   await button('Skip Forward').click();
-  await eventually('the skip', async () => (await playhead()) >= Math.min(12, before + 5));
+  const isThere = async () => (await playhead()) >= Math.min(12, before + 5);
+  await eventually('the skip', isThere);
+  // The browser may notice only now that it can't start there.
+  await sleep(500);
+  expect(await isThere()).toBe(true);
 });
 
 test('an annotation that is pressed in the picture goes with the Delete key, and no other', async () => {

@@ -14,6 +14,7 @@ import { isWebAddress, realpathOrNull } from '../ground/localPaths';
 import { isMediaFile } from '../ground/mediaContent';
 import { mediaMimeType } from '../ground/mediaTypes';
 import { answerRange } from './answerRange';
+import { createKeyPictures, type KeyPictures } from './keyPictures';
 import { createLastingServer } from './lastingServer';
 import { Pause } from './Pause';
 import { sendFile } from './sendFile';
@@ -44,6 +45,7 @@ interface MediaAccess {
 interface ServedAccess extends MediaAccess {
   moving: Pause;
   dragging: Pause;
+  keyPictures: KeyPictures;
 }
 
 function answerText(response: ServerResponse, status: number, text: string) {
@@ -85,18 +87,20 @@ function allowDrawing(response: ServerResponse, origin: string) {
 
 async function sendLocalMedia(
   path: string,
-  { size, mtime }: Stats,
+  status: Stats,
   request: IncomingMessage,
   response: ServerResponse,
   dragging: Pause,
+  keyPictures: KeyPictures | null = null,
 ): Promise<void> {
-  const range = answerRange(request, response, size);
+  const range = answerRange(request, response, status.size);
   if (!range) return;
   response.setHeader('Content-Type', mediaMimeType(path));
-  response.setHeader('Last-Modified', mtime.toUTCString());
+  response.setHeader('Last-Modified', status.mtime.toUTCString());
   response.setHeader('Cache-Control', 'no-store');
   const isPlayer = request.headers['sec-fetch-dest'] === 'video';
-  await sendFile(request, response, path, range, isPlayer ? holdBack(dragging) : undefined);
+  const changes = [await keyPictures?.correct(path, status, range), isPlayer && holdBack(dragging)];
+  await sendFile(request, response, path, range, ...changes.filter((change) => !!change));
 }
 
 async function answerMediaRequest(
@@ -108,6 +112,7 @@ async function answerMediaRequest(
     lateFilms,
     moving,
     dragging,
+    keyPictures,
   }: ServedAccess,
   secret: string,
   request: IncomingMessage,
@@ -175,7 +180,10 @@ async function answerMediaRequest(
         return film;
       });
       await sendLocalMedia(copy, await stat(copy), request, response, dragging);
-    } else await sendLocalMedia(film, await stat(film), request, response, dragging);
+    } else {
+      const keys = searchParams.get('keys') === 'real' ? keyPictures : null;
+      await sendLocalMedia(film, await stat(film), request, response, dragging, keys);
+    }
   } else await sendRemoteMedia(file, request, response);
 }
 
@@ -204,8 +212,9 @@ export function createMediaServer(access: MediaAccess): MediaServer {
   const secret = randomBytes(24).toString('base64url');
   const moving = new Pause();
   const dragging = new Pause();
+  const keyPictures = createKeyPictures();
   const server = createLastingServer('Media server', (request, response) =>
-    handleMediaRequest({ ...access, moving, dragging }, secret, request, response),
+    handleMediaRequest({ ...access, moving, dragging, keyPictures }, secret, request, response),
   );
   return {
     async startMediaServer() {

@@ -135,6 +135,42 @@ test('a page learns how loud a recording is, without reading it', {
   expect((await ask(silent, '24000')).status).toBe(500);
 });
 
+test('a page can have a film without the key pictures from which no browser starts', async () => {
+  const { urlOf, approvedMedia, folder } = await startMedia();
+  const picture = [
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc=s=64x64:r=10:d=4',
+    '-f',
+    'lavfi',
+    '-i',
+    'sine=d=4',
+  ];
+  const keys = ['-g', '10', '-bf', '1', '-force_key_frames', '2.5', '-forced-idr', '1'];
+  const listKeys = (film: Buffer) => {
+    const at = film.indexOf('stss') + 8;
+    const count = film.readUInt32BE(at);
+    return Array.from({ length: count }, (_, index) => film.readUInt32BE(at + 4 + 4 * index));
+  };
+  for (const flags of ['+faststart', '-faststart']) {
+    const path = join(folder, `${flags}.mp4`);
+    const options = [...keys, '-x264-params', 'open-gop=1:b-adapt=0', '-movflags', flags];
+    execFileSync('ffmpeg', ['-v', 'error', ...picture, ...options, path]);
+    await approvedMedia.approveMediaPathWithRealpath(path);
+    const read = async (query: string, range = 'bytes=0-') =>
+      Buffer.from(await (await fetch(urlOf(path) + query, { headers: { range } })).arrayBuffer());
+
+    const whole = await read('');
+    expect(listKeys(whole)).toEqual([1, 10, 20, 26, 35]);
+    const corrected = await read('&keys=real');
+    expect([corrected.length, listKeys(corrected)]).toEqual([whole.length, [1, 26]]);
+    const place = corrected.indexOf('stss') + 10;
+    const part = await read('&keys=real', `bytes=${place}-${place + 7}`);
+    expect(part).toEqual(corrected.subarray(place, place + 8));
+  }
+});
+
 test('nobody but our own pages gets a film, and nobody a private file', async () => {
   const { urlOf, path, get, approvedMedia, folder } = await startMedia();
   const withoutKey = urlOf(path).replace(/&key=.*/, '');

@@ -111,14 +111,25 @@ describe('a recording is decoded into the frames of the output', () => {
     expect(frames).toHaveLength(70);
   });
 
-  test('also behind a cut, when pictures look beyond the key pictures as in films of cameras', async () => {
+  // Those of the encoder also say when earlier pictures are to be forgotten.
+  test.each([
+    ['camera.mp4', '2', 'open-gop=1:b-pyramid=none:ref=3'],
+    ['encoder.mp4', '3', 'open-gop=1:b-adapt=0:ref=4'],
+    ['encoder.mkv', '3', 'open-gop=1:b-adapt=0:ref=4'],
+  ])('also behind a cut, when pictures look beyond the key pictures, as in %s', async (...film) => {
+    const [name, between, params] = film;
     const grid = 'if(lt(mod(X+40,80),4)+lt(mod(Y+45,90),4),30,60+8*mod(N,16))';
     const picture = `color=s=640x360:r=30:d=4,format=yuv420p,geq=lum='${grid}':cb='90+5*floor(N/16)':cr=128`;
-    const options = ['-preset', 'veryfast', '-qp', '6', '-g', '45', '-bf', '2'];
-    const params = ['-x264-params', 'open-gop=1:b-pyramid=none:ref=3'];
-    const film = recordPicture(picture, 'camera.mp4', ...options, ...params);
+    const options = ['-preset', 'veryfast', '-qp', '6', '-g', '45', '-bf', between];
+    const source = recordPicture(picture, name, ...options, '-x264-params', params);
     const edit = { frameRate: 30, trimRegions: [trim(300, 3200)] };
-    expect((await browser.call.decode(film, edit)).frames).toHaveLength(33);
+    const { frames } = await browser.call.decode(source, edit);
+    // The sound of some ends later than the picture.
+    expect(frames.length).toBeGreaterThanOrEqual(33);
+    for (const { shownMs, brightness } of frames) {
+      const number = Math.round((shownMs * 30) / 1000);
+      expect(Math.abs(brightness - (60 + 8 * (number % 16)))).toBeLessThan(4);
+    }
   });
 
   test('at the times that the editor shows, when the file starts late', async () => {

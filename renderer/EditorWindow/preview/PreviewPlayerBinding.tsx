@@ -1,4 +1,6 @@
+import { useState } from 'react';
 import { say } from '../../locales/say';
+import { breaksOff } from '../../scene/media/breaksOff';
 import { toast } from '../../ui/toasts';
 import {
   useAppearanceState,
@@ -25,6 +27,8 @@ export function PreviewPlayerBinding() {
     useEditingController();
   const { history } = useProjectController();
   const videoPath = useProjectState((state) => state.videoPath);
+  /** The browser has failed to start at some of the places that this film offers for it. */
+  const [hardFilm, setHardFilm] = useState<string | null>(null);
   const look = useAppearanceState((state) => state);
   const timeline = useTimelineState((state) => state);
   const previewVersion = useEditorUiState((state) => state.previewVersion);
@@ -47,7 +51,7 @@ export function PreviewPlayerBinding() {
       // Another recording, or a document opened anew, gets a preview of its own.
       key={`${videoPath ?? 'no-video'}:${previewVersion}:inline`}
       ref={parts.videoPlaybackRef}
-      videoPath={videoPath ?? ''}
+      videoPath={videoPath && hardFilm === videoPath ? `${videoPath}&keys=real` : (videoPath ?? '')}
       webcamVideoPath={look.webcam.sourcePath ? look.resolvedWebcamVideoUrl : null}
       aspectRatio={aspectRatio}
       exportSettings={exportSettings}
@@ -69,12 +73,21 @@ export function PreviewPlayerBinding() {
       onTimeUpdate={(currentTime, playedStretch) => ui.setState({ currentTime, playedStretch })}
       onPlayStateChange={ui.getState().setIsPlaying}
       onError={project.getState().setError}
-      // The edit of what the file holds goes on. A media element that has failed plays nothing any more.
-      onBreak={() => {
-        const message = say('editor.messages.incompleteVideo');
-        toast.warning(message, { id: message });
-        ui.setState({ currentTime: 0, playedStretch: null, isPlaying: false });
+      // A media element that has failed plays nothing any more.
+      onBreak={async () => {
+        ui.setState({ playedStretch: null, isPlaying: false });
         ui.getState().remountPreview();
+        if (hardFilm !== videoPath) {
+          setHardFilm(videoPath);
+          return;
+        }
+        // The edit of what the file holds goes on.
+        ui.setState({ currentTime: 0 });
+        const isIncomplete = await breaksOff(videoPath!).catch(() => false);
+        const message = isIncomplete
+          ? say('editor.messages.incompleteVideo')
+          : say('editor.messages.videoNotLoaded', { reason: say('editor.messages.decodeError') });
+        toast.warning(message, { id: message });
       }}
       onUnplayable={async (message) => {
         const explanation = await explainUnplayableVideo(project.getState().videoSourcePath ?? '');

@@ -72,31 +72,26 @@ function turnUpright(frame: VideoFrame, { rotation, width, height }: VideoTrackI
 
 /** Decodes a video from its start to its end and hands the frames out one by one, in their order. */
 export class FrameReader implements FrameQueue<VideoFrame> {
-  private readonly decoder: VideoDecoder;
+  private decoder: VideoDecoder;
   private readonly frames: VideoFrame[] = [];
   private readonly context: VideoDecodeContext;
   private state: 'decoding' | 'at its end' | 'closed' = 'decoding';
   private failure: Error | null = null;
   private waiting: (() => void)[] = [];
+  private needsCleanStart = false;
+  /** Microseconds. What comes up to there has been given out before. */
+  private knownUntil = Number.NEGATIVE_INFINITY;
+  private latest = Number.NEGATIVE_INFINITY;
 
   /** Frames that can't be seen in these spans may be left out; see `ReadingRequest`. */
   constructor(
     private readonly demuxer: MediaDemuxer,
     private readonly limits: DecodingLimits,
-    spans: readonly Span[],
+    private readonly spans: readonly Span[],
   ) {
     const { video, duration } = demuxer.info;
     this.context = { sourceFps: video?.averageFrameRate, sourceDurationSec: duration };
-    this.decoder = new VideoDecoder({
-      output: (frame) => {
-        if (this.state === 'closed') frame.close();
-        else this.frames.push(video?.rotation ? turnUpright(frame, video) : frame);
-        this.wake();
-      },
-      error: (error) => this.fail(error),
-    });
-    this.decoder.ondequeue = () => this.wake();
-    void this.decode(spans);
+    this.decoder = this.start();
   }
 
   get isOver(): boolean {
@@ -123,32 +118,48 @@ export class FrameReader implements FrameQueue<VideoFrame> {
     this.wake();
   }
 
-  private async decode(spans: readonly Span[]): Promise<void> {
-    const { decoder, context } = this;
+  private start(): VideoDecoder {
+    const { video } = this.demuxer.info;
+    const decoder = new VideoDecoder({
+      output: (frame) => {
+        if (this.state === 'closed' || frame.timestamp <= this.knownUntil) frame.close();
+        else {
+          this.latest = frame.timestamp;
+          this.frames.push(video?.rotation ? turnUpright(frame, video) : frame);
+        }
+        this.wake();
+      },
+      error: (error) => this.fail(error, decoder),
+    });
+    decoder.ondequeue = () => this.wake();
+    void this.decode(decoder);
+    return decoder;
+  }
+
+  private async decode(decoder: VideoDecoder): Promise<void> {
+    const { context, spans, needsCleanStart } = this;
+    const isOver = () => this.state === 'closed' || decoder.state === 'closed';
     try {
       const config = await chooseDecoderConfig(this.demuxer.info.video);
-      if (this.isClosed()) return;
+      if (isOver()) return;
       context.config = config;
       decoder.configure({ ...config, optimizeForLatency: this.limits.usesOneThread });
-      for await (const packet of this.demuxer.readPackets({ track: 'video', spans })) {
+      const request = { track: 'video', spans, needsCleanStart } as const;
+      for await (const packet of this.demuxer.readPackets(request)) {
         while (this.isFull()) await this.change();
         // A decoder that takes it for the next one looks for what was left out, and gives up.
         if (packet.isAfterGap) await decoder.flush();
-        if (this.isClosed()) return;
+        if (isOver()) return;
         context.chunk = packet;
         context.chunkIndex = (context.chunkIndex ?? -1) + 1;
         decoder.decode(new EncodedVideoChunk(packet));
       }
       await decoder.flush();
-      if (!this.isClosed()) this.state = 'at its end';
+      if (!isOver()) this.state = 'at its end';
       this.wake();
     } catch (error) {
-      this.fail(error);
+      this.fail(error, decoder);
     }
-  }
-
-  private isClosed(): boolean {
-    return this.state === 'closed';
   }
 
   private isFull(): boolean {
@@ -161,8 +172,16 @@ export class FrameReader implements FrameQueue<VideoFrame> {
   }
 
   /** Only the first failure is kept: later ones follow from it, or from closing. */
-  private fail(error: unknown): void {
-    if (this.state !== 'closed') {
+  private fail(error: unknown, decoder: VideoDecoder): void {
+    // Another one has taken its place.
+    if (decoder !== this.decoder) return;
+    const isAboutPictures = error instanceof DOMException && error.name === 'EncodingError';
+    if (this.state === 'decoding' && isAboutPictures && !this.needsCleanStart) {
+      // Behind some key pictures, others still name earlier ones, and the decoder gives up.
+      this.needsCleanStart = true;
+      this.knownUntil = this.latest;
+      this.decoder = this.start();
+    } else if (this.state !== 'closed') {
       this.failure ??= createVideoDecodeError(error, {
         ...this.context,
         decoderState: this.decoder.state,

@@ -141,13 +141,19 @@ async function checkEnd(
 }
 
 /** From the key packet before each span to the one after it: a decoder can't start in between. */
-async function* readSpans(track: InputTrack, { spans, isTimesOnly }: ReadingRequest) {
+async function* readSpans(
+  track: InputTrack,
+  { spans, isTimesOnly, needsCleanStart }: ReadingRequest,
+) {
   const options = { metadataOnly: isTimesOnly };
   const sink = new EncodedPacketSink(track);
   let next = await sink.getFirstPacket(options);
   let lastRead: EncodedPacket | null = null;
   for (const { startMs, endMs } of spans) {
-    const keyPacket: EncodedPacket | null = await sink.getKeyPacket(startMs / 1000, options);
+    const keyPacket: EncodedPacket | null = await sink.getKeyPacket(startMs / 1000, {
+      ...options,
+      verifyKeyPackets: needsCleanStart,
+    });
     const isGap = keyPacket && keyPacket.sequenceNumber > (lastRead?.sequenceNumber ?? -1);
     if (isGap) next = keyPacket;
     if (!next) break;

@@ -33,6 +33,11 @@ export interface ReadingRequest {
   spans: readonly Span[];
   /** The packets come without their data, which is much faster. */
   isTimesOnly?: boolean;
+  /**
+   * Begins only at pictures behind which nothing points to earlier ones. They may lie minutes apart where
+   * an encoder lists others as key pictures, too.
+   */
+  needsCleanStart?: boolean;
 }
 
 /** Can be given to the constructors of encoded chunks. */
