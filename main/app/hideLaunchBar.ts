@@ -12,6 +12,9 @@ export function registerLaunchBarHiding(
   { shell, ipc, windows, directories }: MainContext,
   tray: Pick<Tray, 'isTrayShown'>,
 ): void {
+  const isNothingSeen = () =>
+    shell.windows.all().every((window) => !window.isVisible() && !window.isMinimized());
+
   ipc.on('hud-overlay-hide', async () => {
     const hud = windows.getHudWindow();
     if (!hud) return;
@@ -28,8 +31,8 @@ export function registerLaunchBarHiding(
       text: say('Click here to bring the launch bar back.'),
       onClick: windows.revealHudWindow,
       onDismissed() {
-        // Nothing else would be left with which a recording could be stopped.
-        if (windows.isHudNeeded()) windows.revealHudWindow();
+        // Nothing else would be left with which the program could be used, or a recording stopped.
+        if (windows.isHudNeeded() || isNothingSeen()) windows.revealHudWindow();
       },
     });
     if (hud.isVisible() || hud.isDestroyed()) takeBack?.();
@@ -44,9 +47,7 @@ export function registerLaunchBarHiding(
   // The launch bar hides while a project is open. Without a tray, nothing would show afterwards that
   // the program still runs.
   shell.app.on('window-closed', async (closed) => {
-    const isUnseen = () =>
-      !windows.isRecording() &&
-      shell.windows.all().every((window) => !window.isVisible() && !window.isMinimized());
+    const isUnseen = () => !windows.isRecording() && isNothingSeen();
     if (shell.platform !== 'linux' || !opensWork(closed) || !isUnseen()) return;
     if (!(await tray.isTrayShown()) && isUnseen()) windows.revealHudWindow();
   });

@@ -55,6 +55,9 @@ test('a launch bar that was sent away leaves a way back, also on a desktop witho
     shell.notifications.shown.at(-1)!.onDismissed();
     return bar.isVisible();
   };
+  expect(await dismiss()).toBe(true);
+  context!.windows.openHomeWindow();
+  await vi.advanceTimersByTimeAsync(2000);
   expect(await dismiss()).toBe(false);
   context!.windows.keepHudInView(true);
   expect(await dismiss()).toBe(true);
