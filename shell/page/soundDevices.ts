@@ -6,6 +6,11 @@ import { whenEnded } from './whenEnded';
 const defaultDeviceId = 'default';
 const ownLabels = [soundDeviceLabel, silentDeviceLabel];
 
+/** How long a new device may take until the browser lists it. */
+const listingLimitMs = 1000;
+
+const isSoundDevice = ({ kind }: MediaDeviceInfo) => kind.startsWith('audio');
+const isSystemAudio = ({ label }: MediaDeviceInfo) => label === soundDeviceLabel;
 const isMicrophone = ({ kind }: MediaDeviceInfo) => kind === 'audioinput';
 
 /** Pages must not be offered what is there only for the recording, nor a default that is nothing else. */
@@ -34,12 +39,22 @@ export function serveSoundDevices({
   const tracks = new Set<MediaStreamTrack>();
   let isFollowing = false;
 
-  /** A browser that has lost the sound server lists no devices until its sound is revived. */
-  async function listRevived(): Promise<MediaDeviceInfo[]> {
-    const all = await list();
-    if (all.some(({ kind }) => kind.startsWith('audio'))) return all;
-    const isRevived = await request(layerChannels.soundRevive).catch(() => false);
-    return isRevived ? list() : all;
+  /**
+   * A browser that has lost the sound server lists no devices until its sound is revived, and then one after
+   * the other.
+   */
+  async function listRevived(isWanted = isSoundDevice): Promise<MediaDeviceInfo[]> {
+    let all = await list();
+    if (!all.some(isSoundDevice)) {
+      const isRevived = await request(layerChannels.soundRevive).catch(() => false);
+      if (!isRevived) return all;
+    }
+    const end = performance.now() + listingLimitMs;
+    while (!all.some(isWanted) && performance.now() < end) {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      all = await list();
+    }
+    return all;
   }
 
   function endMissing(all: MediaDeviceInfo[]): void {
@@ -84,7 +99,7 @@ export function serveSoundDevices({
 
   async function openSystemAudio(): Promise<MediaStreamTrack> {
     follow();
-    const device = (await listRevived()).find(({ label }) => label === soundDeviceLabel);
+    const device = (await listRevived(isSystemAudio)).find(isSystemAudio);
     if (!device) throw new Error("The sound output can't be recorded");
     const stream = await open({
       audio: {
