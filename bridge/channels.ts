@@ -318,7 +318,7 @@ export const channels = {
   'recording-state-changed': event<RecordingStateChange>(),
   'recording-interrupted': event<RecordingInterruption>(),
   /** It was unplugged. The recording goes on with its last picture. */
-  'recorded-screen-lost': event(),
+  'recorded-screen-lost': event<boolean>(),
   /** No page listens to it. */
   'cursor-state-changed': event<{ cursorType: CursorType }>(),
 

@@ -23,7 +23,9 @@ export function createRecordingStateKeeper(
       shell.app.blockPowerSave('Recording the screen'),
       // A page that is closed or reloaded can't report that its recording has stopped.
       onPageGone(window, end),
-      followRecordedScreen(shell, activeMedia, () => ipc.send(window, 'recorded-screen-lost')),
+      followRecordedScreen(shell, activeMedia, (isLost) =>
+        ipc.send(window, 'recorded-screen-lost', isLost),
+      ),
     ];
   }
 

@@ -386,9 +386,13 @@ export function createRecordingController(tools: RecordingTools) {
       bridge.getRecordingPreferences().then(({ success, ...choices }) => {
         if (success) setState({ choices });
       }, ignore);
+      let endScreenNotice = () => {};
       const endings = [
         bridge.onStopRecordingFromTray(() => void stopRecording()),
-        bridge.onRecordedScreenLost(() => tools.showNotice(say('launch.recording.screenLost'))),
+        bridge.onRecordedScreenLost((isLost) => {
+          if (isLost) endScreenNotice = tools.showLastingNotice('launch.recording.screenLost');
+          else endScreenNotice();
+        }),
         bridge.onHudOverlayShown(() => {
           if (getState().phase.name === 'idle') setState({ webcamPreviewSuspended: false });
         }),
