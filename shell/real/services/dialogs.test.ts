@@ -30,7 +30,7 @@ async function withAnswer(output: string, code: number) {
 const question = {
   kind: 'question' as const,
   title: 'Projects',
-  message: 'Replace <intro> & go on?',
+  message: 'Replace <intro> & a\\new?',
   buttons: ['Replace', 'Keep both', 'Cancel'],
   defaultId: 1,
   cancelId: 2,
@@ -43,7 +43,9 @@ test.each([
 ])('a message box that is left $left answers button $answer', async ({ output, code, answer }) => {
   const { showMessageBox } = await withAnswer(output, code);
   expect(await showMessageBox(question)).toBe(answer);
-  expect(await readFile(join(folder, 'asked'), 'utf8')).toContain('Replace &lt;intro&gt; &amp; go');
+  expect(await readFile(join(folder, 'asked'), 'utf8')).toContain(
+    'Replace &lt;intro&gt; &amp; a\\\\new?',
+  );
 });
 
 test('a dialog that fails gives no answer', async () => {

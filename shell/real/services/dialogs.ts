@@ -26,12 +26,17 @@ type Asker = Pick<FileDialogOptions, 'title' | 'isUnexpected'> & { parent?: Shel
 
 const kinds = { info: '--info', question: '--info', warning: '--warning', error: '--error' };
 
-const escapeMarkup = (plain: string) =>
-  plain.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+/** Zenity reads markup, and escapes such as "\n". */
+const escapeText = (plain: string) =>
+  plain
+    .replaceAll('\\', '\\\\')
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;');
 
 function describe({ message, detail }: MessageBoxOptions): string {
-  if (!detail) return escapeMarkup(message);
-  return `<b>${escapeMarkup(message)}</b>\n\n${escapeMarkup(detail)}`;
+  if (!detail) return escapeText(message);
+  return `<b>${escapeText(message)}</b>\n\n${escapeText(detail)}`;
 }
 
 /** File names are told apart by case, extensions shall not be. */
