@@ -13,6 +13,8 @@ const inHome = <T>(code: string) => program.inPage<T>('home', code);
 openForFile(
   async () => {
     program = await Program.start();
+    // It takes the keys once it is there.
+    await eventually('the launch bar', () => desktopWindows().some(({ isFocused }) => isFocused));
     await program.inPage('hud-overlay', 'quillaryBridge.quillary.openHome()');
     await eventually(
       'the home page',
