@@ -130,6 +130,7 @@ test('the windows come back when their browser dies, unless it does so again and
   await loseBrowser();
   expect(windows.all()).toEqual([windows.ofKind('editor')]);
   await loseBrowser();
+  await shell.app.cleanup;
   expect(shell.app.exitCode).toBe(1);
   expect(shell.dialogs.shown).toMatchObject([
     { message: 'Quillary had to open its windows again.' },

@@ -1,8 +1,9 @@
 import { mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
-import { removePartialExports, writeInPlace } from './replaceFile';
+import { copyInPlace, produceInPlace, removePartialExports, writeInPlace } from './replaceFile';
 
 test('a file may have the longest name that there is', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quillary-names-'));
@@ -32,6 +33,19 @@ test('the end of the program leaves the old file, and nothing of the new one bes
   expect(await readFile(path, 'utf8')).toBe('old');
 });
 
+test('what is nearly written when the program ends is completed, such as settings', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quillary-ending-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const path = join(folder, 'settings.json');
+  let ending: Promise<void> | undefined;
+  await produceInPlace(path, () => {
+    ending = removePartialExports();
+    return sleep(30, 'new');
+  });
+  await ending;
+  expect(await readFile(path, 'utf8')).toBe('new');
+});
+
 test('a file that came with a link in its place never changes what the link leads to', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quillary-links-'));
   onTestFinished(() => rm(folder, { recursive: true }));
@@ -42,5 +56,7 @@ test('a file that came with a link in its place never changes what the link lead
   expect(await readFile(own, 'utf8')).toBe('three years of work');
   expect(await readFile(join(folder, 'film.json'), 'utf8')).toBe('new');
   await writeInPlace(own, 'four years of work');
-  expect((await stat(own)).mode & 0o777).toBe(0o600);
+  await copyInPlace(own, join(folder, 'copy.txt'));
+  for (const path of [own, join(folder, 'copy.txt')])
+    expect((await stat(path)).mode & 0o777, path).toBe(0o600);
 });

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { constants, existsSync, mkdirSync, renameSync, unlinkSync, writeFileSync } from 'node:fs';
 import { chmod, copyFile, lstat, open, rename, stat } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { deleteFile } from './deleteFile';
 import { hasErrorCode } from './hasErrorCode';
 import { makeFolder } from './makeFolder';
@@ -25,8 +26,13 @@ function partialPath(destination: string): string {
 /** They are being written at the moment. */
 const partials = new Set<string>();
 
+/** Enough for all that is short, such as settings that were changed last. */
+const momentMs = 500;
+
 /** For the end of the program, after which nobody would complete them. */
 export async function removePartialExports(): Promise<void> {
+  const end = Date.now() + momentMs;
+  while (partials.size > 0 && Date.now() < end) await sleep(10);
   await Promise.all([...partials].map(deleteFile));
 }
 
