@@ -4,8 +4,10 @@ import { dirname } from 'node:path';
 import { exists } from './localPaths';
 
 const patienceMs = 2000;
-/** For all folders together, which usually answer in a moment. */
+/** For a group of folders, which usually answer in a moment. */
 const groupPatienceMs = 500;
+/** As many fit into one command, however long their paths are. */
+const groupSize = 256;
 
 /** What is asked at the moment, or has had no answer yet, by folder. */
 const questions = new Map<string, Promise<boolean>>();
@@ -17,12 +19,7 @@ const questions = new Map<string, Promise<boolean>>();
  */
 function sendScout(folders: readonly string[]): Promise<void> {
   return new Promise((resolve) => {
-    // By way of its input: a stranger's project can name more folders than a command may have.
-    const scout = spawn('xargs', ['-0', 'stat', '-f', '--'], {
-      stdio: ['pipe', 'ignore', 'ignore'],
-    });
-    scout.stdin.on('error', () => {});
-    scout.stdin.end(folders.join('\0'));
+    const scout = spawn('stat', ['-f', '--', ...folders], { stdio: 'ignore' });
     // Without this program nothing is known against the disks.
     scout.once('error', () => resolve());
     scout.once('exit', () => resolve());
@@ -57,9 +54,17 @@ export function isDiskAnswering(folder: string): Promise<boolean> {
 export async function listAnswering(folders: Iterable<string>): Promise<Set<string>> {
   const all = [...new Set(folders)];
   const others = all.filter((folder) => !questions.has(folder));
-  const doOthers = others.length < 2 ? false : await ask(others, groupPatienceMs);
+  const answering = new Set<string>();
+  const askGroup = async (group: string[]) => {
+    if (group.length < 2 || !(await ask(group, groupPatienceMs))) return;
+    for (const folder of group) answering.add(folder);
+  };
+  const groups = [];
+  for (let at = 0; at < others.length; at += groupSize)
+    groups.push(askGroup(others.slice(at, at + groupSize)));
+  await Promise.all(groups);
   const answers = await Promise.all(
-    all.map((folder) => (doOthers && others.includes(folder)) || isDiskAnswering(folder)),
+    all.map((folder) => answering.has(folder) || isDiskAnswering(folder)),
   );
   return new Set(all.filter((_, index) => answers[index]));
 }

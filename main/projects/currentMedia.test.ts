@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { access, mkdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -92,6 +93,15 @@ test('the session file follows the webcam that a recording is given, and its tit
   expect(await exists(file)).toBe(false);
   const { session } = (await page.request('get-current-recording-session')) as never;
   expect(session).toMatchObject({ windowTitle: 'Postcards' });
+});
+
+test('pipes beside a film don’t hold it up', async () => {
+  const { page, write, recording } = await start();
+  const videoPath = await write(recording('film.webm'));
+  for (const name of ['film.quillary-session.json', 'film.title.txt', 'film-webcam.webm'])
+    execFileSync('mkfifo', [recording(name)]);
+  const reply = await page.request('set-current-video-path', videoPath);
+  expect(reply).toEqual({ success: true, webcamPath: null });
 });
 
 test('a video of the open project leaves the project and its sounds alone, another one does not', async () => {

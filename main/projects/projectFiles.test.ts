@@ -17,12 +17,14 @@ import {
 } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { dirname, join, relative } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { neededMarkPath, recordingSessionSidecarPath } from '../ground/recordingFiles';
 import { createTestContext } from '../testContext';
 import { isSameProjectPath, sanitizeProjectName } from './projectPaths';
+import { collectProjectMediaReferences } from './recordingReferences';
 import { registerProjectFileIpc } from './registerProjectFileIpc';
 
 const png = `data:image/png;base64,${Buffer.from('picture').toString('base64')}`;
@@ -106,23 +108,40 @@ test('what lies as a link beside a project or film is replaced, and leads to no 
     await symlink(own, beside);
   }
   await page.request('save-project-file', project({ editor: { padding: 3 } }), null, path, png);
+  expect(await readFile(`${path}.preview.png`, 'utf8')).toBe('picture');
+  await symlink(own, inProjects('new.quillary.preview.png'));
+  await page.request('save-project-file-named', project(), 'new');
+  expect(await readFile(inProjects('new.quillary.preview.png'), 'utf8')).toBe('picture');
   const webcamPath = await write(`${video}-webcam.webm`, 'film');
   await page.request('set-current-recording-session', { videoPath: video, webcamPath });
-  expect(await readFile(`${path}.preview.png`, 'utf8')).toBe('picture');
   expect((await readJson(recordingSessionSidecarPath(video))).webcamFileName).toMatch(/webcam/);
   expect(await readFile(own, 'utf8')).toBe('years of work');
 });
 
+/** The home lies in a folder of this name: each of the path's folders may be the one that was moved. */
+const homeFolder = tmpdir().split('/')[1]!;
+const deepPath = (bytes: number) =>
+  `/x/${`${homeFolder}/`.repeat(bytes / (homeFolder.length + 1))}film.mp4`;
 test.each([
-  ['a path with a zero', { videoPath: '/a\0b/x.mp4' }],
-  ['a path of thousands of folders', { videoPath: `${'/a'.repeat(8000)}/x.mp4` }],
-  ['a home with a zero', { videoPath: '/x\0.mp4', savedIn: '\0' }],
-])('a stranger’s project with %s hides no other one', async (_, odd) => {
-  const { page, write, project, inProjects } = await start();
-  await write(inProjects('gift.quillary'), project(odd));
-  await write(inProjects('own.quillary'), project());
+  ['a zero character in a path', '{"version":2,"videoPath":"/a\\u0000b/film.mp4","editor":{}}'],
+  ['too long a path', `{"version":2,"videoPath":"${deepPath(16_000)}","editor":{}}`],
+  ['a path of a thousand folders', `{"version":2,"videoPath":"${deepPath(4000)}","editor":{}}`],
+  [
+    'lists within lists',
+    `{"version":2,"videoPath":"/film.mp4","editor":{"audioRegions":${'['.repeat(9999)}${']'.repeat(9999)}}}`,
+  ],
+])('a stranger’s project with %s hides no other one, and keeps no recordings', async (_, odd) => {
+  const context = await start();
+  const { page, inProjects, project, write, recordings } = context;
+  const videoPath = await write(join(recordings, 'recording-1.webm'), 'film');
+  await write(inProjects('own.quillary'), project({ videoPath }));
+  await write(inProjects('odd.quillary'), odd);
   const { entries } = await page.request('list-project-files');
-  expect(entries.map(({ name }) => name)).toContain('own');
+  expect(entries.map(({ name }) => name).sort()).toEqual(['odd', 'own']);
+  expect(await collectProjectMediaReferences(context)).toEqual({
+    needed: new Set(['recording-1.webm']),
+    isComplete: true,
+  });
 });
 
 test('the recording of a saved project is marked as needed, also for one that lies elsewhere', async () => {
