@@ -73,7 +73,6 @@ export async function openPreview({ source, webcam, edit, cursorTelemetry = [] }
             showCursor
             selectedZoomId={null}
             selectedAnnotationId={null}
-            selectedCaptionId={null}
             getStartTime={() => 0}
             onDurationChange={() => {}}
             onPreviewReadyChange={(isReady) => isReady && resolve()}

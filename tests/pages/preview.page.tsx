@@ -71,7 +71,6 @@ function show({ source, edit, clips = [], cursor }: PreviewOptions, onReady: () 
           showCursor
           selectedZoomId={null}
           selectedAnnotationId={null}
-          selectedCaptionId={null}
           getStartTime={() => 0}
           onDurationChange={() => {}}
           onPreviewReadyChange={(isReady) => isReady && onReady()}

@@ -16,14 +16,13 @@ const view = createPreviewView();
 const size = { width: 640, height: 360 };
 let text = '';
 
-function Captions({ wholeCueId }: { wholeCueId: string | null }) {
+function Captions() {
   const caption = { id: 'a', startMs: 0, endMs: 9000, text: 'You' };
   const [cues, setCues] = useState<CaptionCue[]>([caption]);
   text = cues[0]!.text;
   return (
     <CaptionLayer
       {...{ cues, film, view, surface: size, exportSize: size, onPause() {} }}
-      wholeCueId={wholeCueId}
       settings={{ ...DEFAULT_AUTO_CAPTION_SETTINGS, enabled: true }}
       onEdit={(target, typed, from) =>
         setCues(applyCaptionTextEdit([...from], target, typed, film))
@@ -42,20 +41,18 @@ test('a text is typed on after a save, also when it has become too long to be se
   Object.assign(document, { fonts: new EventTarget() });
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   const root = createRoot(document.body.appendChild(document.createElement('div')));
-  const show = (wholeCueId: string | null) =>
-    act(async () =>
-      root.render(
-        <I18nProvider>
-          <Captions wholeCueId={wholeCueId} />
-        </I18nProvider>,
-      ),
+  view.setState({ isPlaying: true });
+  await act(async () => {
+    root.render(
+      <I18nProvider>
+        <Captions />
+      </I18nProvider>,
     );
+  });
   const readOpacity = () =>
     Number(document.querySelector<HTMLElement>('[style*=opacity]')!.style.opacity);
-  await show(null);
   expect(readOpacity()).toBeLessThan(0.5);
-  // The selected one is read while it appears.
-  await show('a');
+  await act(async () => view.setState({ isPlaying: false }));
   expect(readOpacity()).toBe(1);
   await act(async () => document.querySelector('button')!.click());
   const field = document.querySelector('textarea')!;

@@ -34,8 +34,6 @@ interface CaptionLayerProps {
   ref?: Ref<CaptionLayerControls>;
   cues: readonly CaptionCue[];
   settings: AutoCaptionSettings;
-  /** This one is shown as it will be read, also where it is only just appearing. */
-  wholeCueId?: string | null;
   film: Film;
   surface: Size;
   /** In pixels. */
@@ -67,7 +65,6 @@ export function CaptionLayer({
   ref,
   cues,
   settings,
-  wholeCueId,
   film,
   surface,
   exportSize,
@@ -76,7 +73,7 @@ export function CaptionLayer({
   onTyped,
   onEdit,
 }: CaptionLayerProps) {
-  const { currentTimeMs, passage } = useStore(view, useShallow(selectMoment));
+  const { currentTimeMs, passage, isPlaying } = useStore(view, useShallow(selectMoment));
   const played = listPassages(film)[passage];
   const captions = {
     cues: listFilmCaptions(cues, film)[passage] ?? [],
@@ -120,7 +117,8 @@ export function CaptionLayer({
   };
   const { opacity, translateY, scale } = box.layout;
   const drawn = edit ? surface : exportSize;
-  const isWhole = edit || editTarget.words.some(({ cueId }) => cueId === wholeCueId);
+  // At rest it is shown as it will be read: the playhead often lies where a caption only just appears.
+  const isWhole = edit || !isPlaying;
   const caption = (
     <div
       className="absolute inset-x-0 flex justify-center"
@@ -165,8 +163,8 @@ export function CaptionLayer({
   );
 }
 
-function selectMoment({ currentTimeMs, passage }: PreviewView) {
-  return { currentTimeMs, passage };
+function selectMoment({ currentTimeMs, passage, isPlaying }: PreviewView) {
+  return { currentTimeMs, passage, isPlaying };
 }
 
 interface CaptionTextProps {

@@ -146,7 +146,6 @@ export function PreviewPlayer(props: PreviewPlayerProps) {
             ref={captionsRef}
             cues={props.autoCaptions}
             settings={props.autoCaptionSettings}
-            wholeCueId={isPlaying ? null : props.selectedCaptionId}
             film={props.film}
             surface={layout.stageSize}
             exportSize={computeExportSize(

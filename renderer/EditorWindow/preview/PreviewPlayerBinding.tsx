@@ -64,7 +64,6 @@ export function PreviewPlayerBinding() {
       autoCaptionSettings={timeline.autoCaptionSettings}
       selectedZoomId={timeline.selectedZoomId}
       selectedAnnotationId={timeline.selectedAnnotationId}
-      selectedCaptionId={timeline.selectedCaptionId}
       cursorTelemetry={cursorTelemetry}
       showCursor={sessionShowCursor ?? look.showCursor}
       getStartTime={() => ui.getState().currentTime}

@@ -30,7 +30,6 @@ export interface PreviewPlayerProps extends Omit<PreviewSubject, 'isChoosingFocu
   autoCaptionSettings: AutoCaptionSettings;
   selectedZoomId: string | null;
   selectedAnnotationId: string | null;
-  selectedCaptionId: string | null;
   /** Where the editor stands when the recording has been loaded. Seconds. */
   getStartTime(): number;
   onDurationChange(seconds: number): void;
