@@ -1,9 +1,17 @@
-import { mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { promises } from 'node:fs';
+import { chmod, mkdtemp, readdir, readFile, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, onTestFinished, test } from 'vitest';
-import { copyInPlace, produceInPlace, removePartialExports, writeInPlace } from './replaceFile';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import {
+  copyInPlace,
+  copyToFreeName,
+  produceInPlace,
+  removePartialExports,
+  writeInPlace,
+} from './replaceFile';
 
 test('a file may have the longest name that there is', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quillary-names-'));
@@ -59,4 +67,36 @@ test('a file that came with a link in its place never changes what the link lead
   await copyInPlace(own, join(folder, 'copy.txt'));
   for (const path of [own, join(folder, 'copy.txt')])
     expect((await stat(path)).mode & 0o777, path).toBe(0o600);
+});
+
+test('a read-only file can be replaced, also by something that is written bit by bit', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quillary-read-only-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const path = join(folder, 'film.gif');
+  await writeFile(path, 'old');
+  await chmod(path, 0o440);
+  await writeInPlace(path, 'new');
+  expect((await stat(path)).mode & 0o777).toBe(0o640);
+});
+
+test('files are written to the network places of a desktop, which can do little', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quillary-network-'));
+  const { open } = promises;
+  const refuse = async () => Promise.reject(new Error('ENOTSUP'));
+  vi.spyOn(promises, 'copyFile').mockImplementation(refuse);
+  vi.spyOn(promises, 'open').mockImplementation((path, flags, mode) =>
+    String(flags).includes('+') ? refuse() : open(path, flags, mode),
+  );
+  syncBuiltinESMExports();
+  onTestFinished(async () => {
+    vi.restoreAllMocks();
+    syncBuiltinESMExports();
+    await rm(folder, { recursive: true });
+  });
+  const [film, copy] = [join(folder, 'film.gif'), join(folder, 'copy.gif')];
+  await writeInPlace(film, 'pictures');
+  await copyToFreeName(film, copy);
+  await expect(copyToFreeName(film, copy)).rejects.toThrow('EEXIST');
+  await copyInPlace(copy, film);
+  for (const path of [film, copy]) expect(await readFile(path, 'utf8')).toBe('pictures');
 });

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { constants, existsSync, mkdirSync, renameSync, unlinkSync, writeFileSync } from 'node:fs';
-import { chmod, copyFile, lstat, open, rename, stat } from 'node:fs/promises';
+import { existsSync, mkdirSync, renameSync, unlinkSync, writeFileSync } from 'node:fs';
+import { chmod, type FileHandle, lstat, open, rename, stat } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { deleteFile } from './deleteFile';
 import { hasErrorCode } from './hasErrorCode';
 import { makeFolder } from './makeFolder';
-import { isPlainFile } from './plainFile';
+import { openPlainFile } from './plainFile';
 
 /** Together with everything around it, this stays below the 255 bytes that a name may have. */
 const longestNameBytes = 150;
@@ -41,10 +42,13 @@ async function refuseFolder(destination: string) {
   if (status?.isDirectory()) throw new Error(`There is a folder of this name: ${destination}`);
 }
 
-/** What may be done with the file that is replaced; null when there is none, or only a link. */
+/**
+ * What may be done with the file that is replaced; null when there is none, or only a link. The new one has
+ * to be written first, also where the old one was read-only.
+ */
 async function readMode(destination: string): Promise<number | null> {
   const status = await lstat(destination).catch(() => null);
-  return status?.isFile() ? status.mode & 0o777 : null;
+  return status?.isFile() ? (status.mode & 0o777) | 0o600 : null;
 }
 
 /** The new file is readable to nobody who couldn't read the old one. */
@@ -115,7 +119,8 @@ export const produceInPlace = (
   produce: () => Promise<string | Uint8Array>,
 ): Promise<void> =>
   fillInPlace(destination, async (partial) => {
-    const file = await open(partial, 'r+');
+    // The network places of GNOME refuse a file that could also be read.
+    const file = await open(partial, 'w');
     try {
       await file.writeFile(await produce());
     } finally {
@@ -136,16 +141,32 @@ export function writeInPlaceSync(destination: string, data: Uint8Array): void {
   }
 }
 
-/** The copy is readable to those who could read the file that is copied. */
-export async function copyInPlace(source: string, destination: string): Promise<void> {
-  // The source may have come with a stranger's film, too, and copying a pipe would never end.
-  if (!(await isPlainFile(source))) throw new Error(`There is no plain file: ${source}`);
-  await fillInPlace(destination, (partial) => copyFile(source, partial));
+/**
+ * The copy is readable to those who could read the file that is copied. Node's own way fails on disks that
+ * know no permissions, as the network places of GNOME.
+ */
+async function copyInto(copy: FileHandle, source: string): Promise<void> {
+  try {
+    // It may have come with a stranger's film, too, and copying a pipe would never end.
+    const file = await openPlainFile(source);
+    await copy.chmod((await file.stat()).mode).catch(() => {});
+    await pipeline(file.createReadStream(), copy.createWriteStream());
+  } finally {
+    await copy.close();
+  }
 }
 
+export const copyInPlace = (source: string, destination: string): Promise<void> =>
+  fillInPlace(destination, async (partial) => copyInto(await open(partial, 'w'), source));
+
 /** Fails with "EEXIST" where anything has the name of the copy already, even a link that leads nowhere. */
-export const copyToFreeName = (source: string, destination: string): Promise<void> =>
-  copyFile(source, destination, constants.COPYFILE_EXCL);
+export async function copyToFreeName(source: string, destination: string): Promise<void> {
+  const copy = await open(destination, 'wx');
+  await copyInto(copy, source).catch(async (error) => {
+    await deleteFile(destination);
+    throw error;
+  });
+}
 
 /** Moves a finished file, also to another volume. */
 export async function moveExportToDestination(source: string, destination: string): Promise<void> {
@@ -158,7 +179,7 @@ export async function moveExportToDestination(source: string, destination: strin
   } catch (error) {
     if (!hasErrorCode(error, 'EXDEV', 'EPERM', 'ENOTEMPTY', 'EEXIST')) throw error;
   }
-  await fillInPlace(destination, (partial) => copyFile(source, partial));
+  await copyInPlace(source, destination);
   await deleteFile(source).catch((error) => {
     console.warn(`Failed to remove a file that was copied to another volume (${source}):`, error);
   });

@@ -67,7 +67,7 @@ export class EncryptedSessionStore {
       if (!(await this.#secrets.isAvailable())) return false;
       const bytes = encrypt(JSON.stringify(session), await this.#readOrMakeKey());
       await fillInPlace(this.filePath, async (partial) => {
-        const file = await open(partial, 'r+');
+        const file = await open(partial, 'w');
         try {
           await file.chmod(0o600);
           await file.writeFile(bytes);

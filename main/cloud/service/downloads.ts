@@ -97,7 +97,7 @@ export function createDownloads({ endpoints: { cdnUrl }, fetch }: ServiceConnect
       const target = join(folder, narrationFileName(fileName));
       await fillInPlace(target, async (partial) => {
         const content = await open(url, 'audio');
-        await pipeline(content, (await openFile(partial, 'r+')).createWriteStream());
+        await pipeline(content, (await openFile(partial, 'w')).createWriteStream());
       });
       return target;
     },
