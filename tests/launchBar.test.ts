@@ -76,12 +76,12 @@ test('a menu of the launch bar opens above it, can be scrolled, and closes on a 
   await eventually('the end of the menu', async () => !(await isMenuOpen()));
 });
 
-test('the row under the pointer stays there when microphones are found, whose long names can be read', async () => {
+test('the row under the pointer stays there when microphones come and go, whose long names can be read', async () => {
   const inBar = <T>(code: string) => program.inPage<T>('hud-overlay', code);
   // As on a busy computer, to which many are connected.
   await inBar(`navigator.mediaDevices.enumerateDevices = async () => {
-    await new Promise((resolve) => { window.findDevices = resolve; });
-    return ['Digital', 'Headset', 'Left', 'Right', 'Old'].map((name) => ({
+    const names = await new Promise((resolve) => { window.findDevices = resolve; });
+    return names.map((name) => ({
       kind: 'audioinput', deviceId: name, label: 'Family 17h HD Audio Controller ' + name + ' Microphone',
     }));
   }; 0`);
@@ -93,16 +93,22 @@ test('the row under the pointer stays there when microphones are found, whose lo
   const systemAudio = await findOnScreen(row);
   mouse('mousemove', ...systemAudio);
   await eventually('the pointer', () => inBar(`document.querySelector('${row}:hover') !== null`));
-  await inBar('findDevices()');
+  await inBar(`findDevices(['Digital', 'Headset', 'Left', 'Right', 'Old'])`);
   await eventually('the microphones', async () => (await countRows()) === 6 && isStill());
   expect(await findOnScreen(row)).toEqual(systemAudio);
 
   mouse('mousemove', 300, 300);
   await eventually('all rows', async () => (await findOnScreen(row))[1] < systemAudio[1]);
-  mouse('mousemove', ...(await findOnScreen(`${row}:last-child`)));
+  const right = await findOnScreen(`${row}:nth-last-child(2)`);
+  mouse('mousemove', ...right);
   await eventually('the rest of the name', () =>
     inBar(`document.getAnimations().some((each) => each.animationName === 'marquee')`),
   );
+  await inBar(`navigator.mediaDevices.dispatchEvent(new Event('devicechange')); 0`);
+  await inBar(`findDevices(['Right'])`);
+  await eventually('the end of the others', async () => (await countRows()) === 2);
+  const isInPlace = async () => (await findOnScreen(`${row}:last-child`))[1] === right[1];
+  await eventually('the row in its place', isInPlace);
   mouse('mousemove', 300, 300, 'click', 1);
   await eventually('the end of the menu', async () => (await countRows()) === 0);
 });

@@ -1,10 +1,12 @@
-import { Component, createRef, type ReactNode } from 'react';
+import { Component, createRef, type PointerEvent, type ReactNode } from 'react';
 
 interface Place {
   row: HTMLElement;
   /** From the row's top down to the end of what is seen of the menu. */
   roomPx: number;
 }
+
+const MOVE_MS = 100;
 
 /**
  * The rows of a menu that stands on the launch bar, within a `ScrollArea`. Some come and go while it is
@@ -19,8 +21,13 @@ export class SteadyRows extends Component<{ children: ReactNode }> {
     return this.content.current!.closest<HTMLElement>('[data-radix-scroll-area-viewport]')!;
   }
 
-  private readonly letGrow = () => {
-    this.viewport.style.height = '';
+  /** A menu that has lost rows moves down to the bar a moment later. The pointer hasn't left it meanwhile. */
+  private readonly letGrowOnceLeft = ({ clientX, clientY }: PointerEvent) => {
+    const { viewport } = this;
+    setTimeout(() => {
+      const under = document.elementFromPoint(clientX, clientY);
+      if (!viewport.contains(under)) viewport.style.height = '';
+    }, MOVE_MS);
   };
 
   override getSnapshotBeforeUpdate(): Place | null {
@@ -31,7 +38,7 @@ export class SteadyRows extends Component<{ children: ReactNode }> {
   }
 
   override componentDidUpdate(_: unknown, __: unknown, place: Place | null) {
-    if (!place?.row.isConnected) return this.letGrow();
+    if (!place?.row.isConnected) return;
     const { viewport } = this;
     const endPx = place.row.offsetTop + place.roomPx;
     viewport.style.height = `${endPx - viewport.scrollTop}px`;
@@ -41,7 +48,7 @@ export class SteadyRows extends Component<{ children: ReactNode }> {
 
   override render() {
     return (
-      <div ref={this.content} onPointerLeave={this.letGrow} className="p-1.5">
+      <div ref={this.content} onPointerLeave={this.letGrowOnceLeft} className="p-1.5">
         {this.props.children}
       </div>
     );
