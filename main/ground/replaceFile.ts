@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, renameSync, unlinkSync, writeFileSync } from 'node:fs';
 import { chmod, type FileHandle, lstat, open, rename, stat } from 'node:fs/promises';
-import { dirname, join, parse } from 'node:path';
+import { dirname, extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { deleteFile } from './deleteFile';
@@ -9,20 +9,12 @@ import { hasErrorCode } from './hasErrorCode';
 import { makeFolder } from './makeFolder';
 import { openPlainFile } from './plainFile';
 
-/** Together with everything around it, this stays below the 255 bytes that a name may have. */
-const longestNameBytes = 150;
-
-function shorten(name: string): string {
-  const start = Buffer.from(name).subarray(0, longestNameBytes).toString();
-  // The cut may have gone through a letter.
-  return start.replace(/\uFFFD+$/, '');
-}
-
-/** A hidden neighbour, so that the last step to the destination is a rename on one volume. */
-function partialPath(destination: string): string {
-  const { dir, name, ext } = parse(destination);
-  return join(dir, `.quillary-partial-${shorten(name)}-${randomUUID()}${ext}`);
-}
+/**
+ * A hidden neighbour, so that the last step to the destination is a rename on one volume. Its name is short,
+ * because some encrypted disks take no long ones.
+ */
+const partialPath = (destination: string): string =>
+  join(dirname(destination), `.quillary-partial-${randomUUID()}${extname(destination)}`);
 
 /** They are being written at the moment. */
 const partials = new Set<string>();
