@@ -38,7 +38,7 @@ export function createProjectLoader(
     if (!(await isDiskAnswering(dirname(file)))) throw new UnreachableFolderError(dirname(file));
     const noteVersion = await readVersion(file);
     const stored = await readProjectFile(file);
-    await spreadOwnPicture(context, stored.editor.wallpaper);
+    await spreadOwnPicture(context, file, stored.editor.wallpaper);
     const wallpaper = moveOutPictures(context.directories, stored.editor.wallpaper);
     const project = await findProjectMedia(
       wallpaper === stored.editor.wallpaper

@@ -701,13 +701,16 @@ test('a background that an older project holds as text is opened as a file', asy
 });
 
 test('a background of one’s own goes along when only the recordings are copied', async () => {
-  const { page, inProjects, project, write, directories } = await start();
+  const { page, inProjects, project, write, directories, recordings } = await start();
   const wallpaper = join(directories.userData, `pictures/${'0a'.repeat(16)}.png`);
   await write(wallpaper, 'picture');
   const path = await write(inProjects('film.quillary'), project());
   await page.request('save-project-file', project({ editor: { wallpaper } }), null, path);
   await rm(wallpaper);
-  const reply = await page.request('open-project-file-at-path', path);
+  const copy = join(directories.temp, 'copy');
+  await rename(recordings, copy);
+  const copiedPath = join(copy, relative(recordings, path));
+  const reply = await page.request('open-project-file-at-path', copiedPath);
   expect(reply).toMatchObject({ success: true, project: { editor: { wallpaper } } });
   expect(await readFile(wallpaper, 'utf8')).toBe('picture');
 });

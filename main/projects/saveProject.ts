@@ -33,7 +33,7 @@ export async function writeProject(
   });
   await Promise.all([
     markNeededRecordings(project),
-    spreadOwnPicture(context, project.editor.wallpaper),
+    spreadOwnPicture(context, path, project.editor.wallpaper),
   ]);
   return otherVersion === null ? {} : { otherVersion };
 }
