@@ -4,7 +4,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 /** What lies beside films is short; the pointer's way through an hour takes a fifth of it. */
 const largestBytes = 64 * 2 ** 20;
-const patienceMs = 10_000;
+/** Over a slow network, the pointer's way through an hour takes a quarter of it. */
+const patienceMs = 60_000;
 
 /** Whether something can be read to its end: a pipe or a device, which may lie beside a film, can't. */
 export const isPlainFile = (path: string): Promise<boolean> =>
