@@ -155,6 +155,10 @@ test('a moving wallpaper starts anew where its pictures end, as in the film', as
   await preview.page.route('**/wallpapers/short.mp4', (route) => route.continue({ url }));
   const edit = { padding: 50, wallpaper: '/wallpapers/short.mp4' };
   await preview.call.openPreview({ source, edit });
+  // While it is still being loaded, the browser may keep the picture of an earlier place.
+  await preview.page.waitForFunction(() =>
+    [...document.querySelectorAll('video')].every(({ readyState }) => readyState === 4),
+  );
   for (const [seconds, color] of [
     [2.7, 'blue'],
     [3.2, 'red'],
