@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { setTimeout } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AutoCaptionResult } from '../../../bridge/records/captions';
@@ -51,7 +52,9 @@ test('new captions replace the old ones and are switched on', async () => {
 });
 
 test('what is written while captions are made stays, and is never interrupted', async () => {
-  const cues = [0, 1000, 2000].map((startMs) => ({ ...cue, startMs, endMs: startMs + 900 }));
+  const cues = [0, 1000, 2000].map((startMs) => {
+    return { ...cue, id: `old-${startMs}`, startMs, endMs: startMs + 900 };
+  });
   const { stores, captions, generateAutoCaptions } = openCaptions();
   const { timeline, project, ui } = stores;
   ui.setState({ whisperModelPath: '/m/small.bin' });
@@ -64,11 +67,16 @@ test('what is written while captions are made stays, and is never interrupted', 
   await setTimeout();
   expect(timeline.getState().autoCaptions).toBe(cues);
   const [first, second, third] = cues;
-  timeline.setState({ autoCaptions: [first!, { ...second!, text: 'Typed' }, third!] });
+  timeline.setState({
+    autoCaptions: [first!, { ...second!, text: 'Typed' }, third!],
+    selectedCaptionId: third!.id,
+  });
+  // The cursor stands in its text.
+  document.body.appendChild(document.createElement('textarea')).focus();
   project.setState({ hasTypedText: false });
   await generated;
   const { autoCaptions } = timeline.getState();
-  expect(autoCaptions.map(({ text }) => text)).toEqual(['Heard', 'Typed', 'Heard']);
+  expect(autoCaptions.map(({ text }) => text)).toEqual(['Heard', 'Typed', 'Hello']);
   expect(new Set(autoCaptions.map(({ id }) => id)).size).toBe(3);
 });
 

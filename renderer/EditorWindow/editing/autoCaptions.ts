@@ -9,6 +9,7 @@ import { describeError } from '../document/describeError';
 import type { DocumentContext } from '../document/documentContext';
 import type { ProjectController } from '../document/lifecycle/projectController';
 import { getCurrentSourcePath } from '../document/projectSnapshot';
+import { isTextField } from '../document/textFields';
 import type { TimelineProjection } from '../document/timelineProjection';
 import { createCaptionId, sortCaptionCues } from './captionEdits';
 import { applyCaptionTextEdit } from './captionTextEdits';
@@ -138,8 +139,11 @@ export function createAutoCaptionController(
       notify.info(say('settings.captions.noSpeech'));
       return;
     }
-    // What was written meanwhile stays, and takes the place of what was heard there.
-    const written = timeline.getState().autoCaptions.filter((cue) => !before.includes(cue));
+    // What was written meanwhile stays, and takes the place of what was heard there. So does the caption
+    // whose text has the cursor: the next letters would be shortcuts.
+    const { autoCaptions, selectedCaptionId } = timeline.getState();
+    const openId = isTextField(document.activeElement) ? selectedCaptionId : null;
+    const written = autoCaptions.filter((cue) => !before.includes(cue) || cue.id === openId);
     const heard = cues.filter((cue) => !written.some((own) => doSpansOverlap(own, cue)));
     // A caption that is open in the preview would write its old words over the new ones.
     parts.videoPlaybackRef.current?.cancelCaptionEdit();
