@@ -91,7 +91,7 @@ export function createExportController({
 
   /**
    * Reports a running export to the main process, which then asks before the window closes, and
-   * keeps the files readable. What was said of the last one goes.
+   * keeps the files readable. Once a film is saved, nothing tells any more why it wasn't.
    */
   const followExport = () =>
     stores.exportSession.subscribe((now, before) => {
@@ -99,7 +99,7 @@ export function createExportController({
       if (isUnfinished !== isExportUnfinished(before.exportJob)) {
         findBridge().setHasUnfinishedExport?.(isUnfinished);
       }
-      if (now.exportJob.state === 'running' && before.exportJob.state !== 'running') {
+      if (now.exportJob.state === 'saved' && before.exportJob.state !== 'saved') {
         notify.dismiss?.(FAILURE_TOAST_ID);
       }
     });

@@ -4,7 +4,7 @@ import { say } from '../../locales/say';
 import { describeError } from '../document/describeError';
 import type { Notify } from '../document/documentContext';
 
-/** Why the last export isn't there. A new try takes it back. */
+/** Why the last export isn't there. */
 export const FAILURE_TOAST_ID = 'export-failure';
 
 /** The main process's answer for a file that was saved. */
