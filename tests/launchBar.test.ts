@@ -109,6 +109,12 @@ test('the row under the pointer stays there when microphones come and go, whose 
   await eventually('the end of the others', async () => (await countRows()) === 2);
   const isInPlace = async () => (await findOnScreen(`${row}:last-child`))[1] === right[1];
   await eventually('the row in its place', isInPlace);
+
+  // Down to the bar, by way of where the last one was.
+  mouse('mousemove', right[0], right[1] + 30);
+  await eventually('the way out', () => inBar(`document.querySelector('${row}:hover') === null`));
+  mouse('mousemove', ...(await findOnScreen('[data-window-drag]')));
+  await eventually('the smaller menu', async () => !(await isInPlace()));
   mouse('mousemove', 300, 300, 'click', 1);
   await eventually('the end of the menu', async () => (await countRows()) === 0);
 });

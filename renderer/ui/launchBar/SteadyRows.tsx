@@ -1,4 +1,4 @@
-import { Component, createRef, type PointerEvent, type ReactNode } from 'react';
+import { Component, createRef, type ReactNode } from 'react';
 
 interface Place {
   row: HTMLElement;
@@ -30,6 +30,11 @@ export class SteadyRows extends Component<{ children: ReactNode }> {
     }, MOVE_MS);
   };
 
+  override componentDidMount() {
+    // Where rows are lost, the menu is taller than what is left of them.
+    this.viewport.addEventListener('pointerleave', this.letGrowOnceLeft);
+  }
+
   override getSnapshotBeforeUpdate(): Place | null {
     const row = this.content.current!.querySelector<HTMLElement>('button:hover');
     if (!row) return null;
@@ -48,7 +53,7 @@ export class SteadyRows extends Component<{ children: ReactNode }> {
 
   override render() {
     return (
-      <div ref={this.content} onPointerLeave={this.letGrowOnceLeft} className="p-1.5">
+      <div ref={this.content} className="p-1.5">
         {this.props.children}
       </div>
     );
