@@ -142,7 +142,9 @@ async function copyInto(copy: FileHandle, source: string): Promise<void> {
     // It may have come with a stranger's film, too, and copying a pipe would never end.
     const file = await openPlainFile(source);
     await copy.chmod((await file.stat()).mode).catch(() => {});
-    await pipeline(file.createReadStream(), copy.createWriteStream());
+    // In the usual small pieces, a film takes more than twice as long.
+    const content = file.createReadStream({ highWaterMark: 2 ** 20 });
+    await pipeline(content, copy.createWriteStream());
   } finally {
     await copy.close();
   }
