@@ -206,6 +206,7 @@ test('an export goes on under its own name while another recording is edited', a
   const saved = { fileName: 'first.mp4', sourcePaths };
   expect(bridge.finalizeExportedVideo).toHaveBeenCalledWith(expect.objectContaining(saved));
   expect(setHasUnfinishedExport.mock.calls).toEqual([[true], [false]]);
+  expect(stores.exportSession.getState().exportJob.state).toBe('idle');
 });
 
 test.each(['mp4', 'gif'] as const)(

@@ -215,7 +215,12 @@ export function createExportRunner(context: ExportRunnerContext): ExportRunner {
     const route = run.metrics;
     switch (outcome.state) {
       case 'saved':
-        setExportJob({ state: 'saved', path: outcome.saved.path, route });
+        // The menu tells only of films of the document that is open.
+        setExportJob(
+          project.getState().videoPath === run.videoPath
+            ? { state: 'saved', path: outcome.saved.path, route }
+            : { state: 'idle' },
+        );
         tellSaved(outcome.saved, notify);
         break;
       case 'unsaved': {
