@@ -113,7 +113,9 @@ function ChangingSection({ section }: { section: EditorSection }) {
             className={classNames(
               'absolute inset-0 flex flex-col',
               isLeaving ? 'animate-section-out' : 'animate-section-in',
-              !isLeaving && !isFirst && '[animation-delay:180ms] [animation-fill-mode:backwards]',
+              !isLeaving &&
+                !isFirst &&
+                'motion-safe:[animation-delay:180ms] [animation-fill-mode:backwards]',
             )}
           >
             <ScrollArea className="grow">
