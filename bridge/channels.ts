@@ -317,7 +317,7 @@ export const channels = {
   /** No page listens to it. */
   'recording-state-changed': event<RecordingStateChange>(),
   'recording-interrupted': event<RecordingInterruption>(),
-  /** It was unplugged. The recording goes on with its last picture. */
+  /** True when it was unplugged: the recording goes on with its last picture. False once it is back. */
   'recorded-screen-lost': event<boolean>(),
   /** No page listens to it. */
   'cursor-state-changed': event<{ cursorType: CursorType }>(),

@@ -6,7 +6,7 @@ import type { FfmpegPrograms } from '../../ffmpeg/ffmpegPrograms';
 import { inputArgs } from '../../ffmpeg/inputArgs';
 import { deleteFile } from '../../ground/deleteFile';
 import { withoutExtension } from '../../ground/recordingFiles';
-import { fillInPlace, writeInPlace } from '../../ground/replaceFile';
+import { copyInPlace, fillInPlace, writeInPlace } from '../../ground/replaceFile';
 import { hasAudioStream } from '../probeRecording';
 import { appendRecordingDiagnosticsEvent } from '../recordingDiagnostics';
 import { readMicrophoneMetadata } from './microphoneMetadata';
@@ -64,13 +64,7 @@ async function clean(source: string, path: string, ffmpegPath: string, profile?:
 }
 
 /** Answers the file that holds the sound now: at worst the recorded one, as it came. */
-async function convert(
-  data: Uint8Array,
-  source: string,
-  base: string,
-  { programs }: Tools,
-  profile?: string,
-) {
+async function convert(source: string, base: string, { programs }: Tools, profile?: string) {
   try {
     const ffmpegPath = await programs.resolveFfmpegPath();
     const path = `${base}.mic.wav`;
@@ -80,7 +74,7 @@ async function convert(
     console.error('The microphone track could not be cleaned:', error);
   }
   const rawPath = `${base}.mic.webm`;
-  await writeInPlace(rawPath, data);
+  await copyInPlace(source, rawPath);
   return rawPath;
 }
 
@@ -101,7 +95,7 @@ export async function storeMicrophoneSidecar(
   let path: string | null;
   try {
     await writeInPlace(received, data);
-    path = await convert(data, received, base, tools, metadata?.browserMicrophoneProfile);
+    path = await convert(received, base, tools, metadata?.browserMicrophoneProfile);
     if (path === null) throw new Error('There is no sound in the microphone track');
     if (kept) await rename(received, kept);
   } finally {

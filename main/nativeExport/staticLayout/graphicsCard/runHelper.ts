@@ -1,10 +1,9 @@
 import { spawn } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
 import { constants, setPriority } from 'node:os';
 import { basename, join } from 'node:path';
 import type { CardBackend } from '../../../../bridge/records/staticLayoutExport';
 import type { FfmpegRun } from '../../../ffmpeg/ffmpegProcess';
-import { writeInPlace } from '../../../ground/replaceFile';
+import { copyInPlace, writeInPlace } from '../../../ground/replaceFile';
 import { type HelperSummary, readHelperSummary } from './checkHelperSummary';
 import {
   createStepDetector,
@@ -53,10 +52,9 @@ async function keepDiagnostics(
     writeInPlace(`${base}.manifest.json`, `${JSON.stringify(manifest, null, 2)}\n`),
     writeInPlace(`${base}.stdout.${isCuda ? 'json' : 'log'}`, output.stdout),
     writeInPlace(`${base}.stderr.log`, output.stderr),
-    ...artifacts.map(async (name) => {
+    ...artifacts.map((name) => {
       const path = args[args.indexOf(name) + 1]!;
-      const copy = join(`${base}.artifacts`, `${name.slice(2)}-${basename(path)}`);
-      await writeInPlace(copy, await readFile(path));
+      return copyInPlace(path, join(`${base}.artifacts`, `${name.slice(2)}-${basename(path)}`));
     }),
   ]);
 }
