@@ -35,8 +35,8 @@ async function readUsers(): Promise<Map<string, number> | null> {
   return hasTable ? users : null;
 }
 
-/** Every user can make us look as often as he likes. That may take a tenth of the time at most. */
-const restPerReading = 9;
+/** Every user can make us look as often as he likes, and with thousands of connections it takes 80 ms. */
+const restMs = 500;
 
 let rested: Promise<unknown> = Promise.resolve();
 let next: ReturnType<typeof readUsers> | null = null;
@@ -45,9 +45,8 @@ let next: ReturnType<typeof readUsers> | null = null;
 function readUsersTogether() {
   next ??= rested.then(() => {
     next = null;
-    const start = performance.now();
     const users = readUsers();
-    const rest = () => sleep(restPerReading * (performance.now() - start), null, { ref: false });
+    const rest = () => sleep(restMs, null, { ref: false });
     rested = users.then(rest, rest);
     return users;
   });
