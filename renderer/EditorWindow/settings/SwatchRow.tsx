@@ -1,4 +1,4 @@
-import { PlusIcon, ProhibitIcon } from '@phosphor-icons/react';
+import { ProhibitIcon } from '@phosphor-icons/react';
 import { Choice, ChoiceGroup, chosenRing } from '../../ui/ChoiceGroup';
 import { ColorPicker } from '../../ui/ColorPicker';
 import { classNames } from '../../ui/classNames';
@@ -13,13 +13,14 @@ interface SwatchRowProps {
   onChange(color: string): void;
   nameColor(color: string): string;
   pickerName: string;
-  /** On the picker's swatch, in place of a plus. */
+  /** On the picker's swatch, in place of a rainbow. */
   pickerCaption?: string;
   /** Offers to have no colour. */
   none?: { name: string; onChoose(): void };
 }
 
 const swatch = `size-6 shrink-0 rounded-full shadow-[inset_0_0_0_1px_var(--line-strong)] transition-transform hover:scale-110 ${chosenRing}`;
+const rainbow = 'conic-gradient(red, yellow, lime, aqua, blue, magenta, red)';
 /** A group's value can't be empty. */
 const NONE = 'none';
 
@@ -77,13 +78,9 @@ export function SwatchRow({
                 'grid place-items-center bg-control text-muted',
                 pickerCaption && 'w-auto px-2 text-xs',
               )}
-              style={{ background: isPicked ? value : undefined }}
+              style={{ background: isPicked ? value : pickerCaption ? undefined : rainbow }}
             >
-              {pickerCaption ? (
-                <span className={classNames(isPicked && 'invisible')}>{pickerCaption}</span>
-              ) : (
-                !isPicked && <PlusIcon size={12} />
-              )}
+              <span className={classNames(isPicked && 'invisible')}>{pickerCaption}</span>
             </button>
           }
         >
