@@ -112,7 +112,9 @@ test('the row under the pointer stays there when microphones come and go, whose 
 
   // Down to the bar, by way of where the last one was.
   mouse('mousemove', right[0], right[1] + 30);
-  await eventually('the way out', () => inBar(`document.querySelector('${row}:hover') === null`));
+  // The menu moves a moment after its rows have gone; until then, the pointer is beside it.
+  const gap = '[data-radix-scroll-area-viewport]:hover:not(:has(button:hover))';
+  await eventually('the way out', () => inBar(`document.querySelector('${gap}') !== null`));
   mouse('mousemove', ...(await findOnScreen('[data-window-drag]')));
   await eventually('the smaller menu', async () => !(await isInPlace()));
   mouse('mousemove', 300, 300, 'click', 1);
