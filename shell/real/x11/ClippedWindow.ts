@@ -2,7 +2,7 @@ import type { Rect, SolidPart, WindowOptions } from '../../index';
 import type { Surface, SurfaceEvents } from '../windows/surface';
 import type { Compositor } from './compositor';
 import { createConfigureNotify } from './configureNotify';
-import { eventMask, type X11Connection } from './connection';
+import { eventMask, type X11Connection, type XEvent } from './connection';
 import { DesktopWindow, type DesktopWindowParts, setGround } from './desktopWindow';
 import { scaleRect, surround } from './screens';
 import { shadowReach, WindowEdges } from './WindowEdges';
@@ -107,6 +107,7 @@ export class ClippedWindow implements Surface {
       this.#cut.receive(event);
       const isTitle = event.name === 'PropertyNotify' && event.atom === x11.atom('_NET_WM_NAME');
       if (isTitle) this.#copyTitle().catch(() => {});
+      this.#keepInside(event);
     });
     const opening = createOpening(x11, placesItself);
     x11.tell('ReparentWindow', opening, holder, 0, 0);
@@ -281,6 +282,17 @@ export class ClippedWindow implements Surface {
     }
     this.#x11.tell('ConfigureWindow', this.inner, inside);
     this.#tellPlace();
+  }
+
+  /**
+   * On a busy machine the window manager has the browser's window already when this program takes it. It lets
+   * go of it only then, and leaves it hidden or in another size: nobody would see the launch bar.
+   */
+  #keepInside({ name, width, height }: XEvent): void {
+    if (name === 'UnmapNotify') this.#x11.tell('MapWindow', this.inner);
+    const wanted = scaleRect(this.#bounds, this.#scaleFactor);
+    const isResized = width !== wanted.width || height !== wanted.height;
+    if (name === 'ConfigureNotify' && isResized) this.#place();
   }
 
   /** Tells the browser where its window is, because it doesn't notice when the outer one moves. */
