@@ -140,7 +140,9 @@ test('its grip moves the launch bar as far as there is room for its menus', asyn
 test('the launch bar stays in view when a window manager changes and hides the browser’s window', async () => {
   const { id, width, height } = await launchBar();
   const look = (...args: string[]) => execFileSync('xwininfo', args, { encoding: 'utf8' });
-  const browserWindow = look('-tree', '-id', id).match(/0x\w+/g)!.at(-1)!;
+  const browserWindow = look('-tree', '-id', id)
+    .match(/(?<= )0x\w+/g)!
+    .at(-1)!;
   mouse('windowsize', browserWindow, 945, 1055, 'windowunmap', browserWindow);
   await eventually('its size', () => look('-id', browserWindow).includes(`${width}x${height}+`));
   await eventually('its return', () => look('-id', browserWindow).includes('IsViewable'));
