@@ -137,17 +137,6 @@ test('its grip moves the launch bar as far as there is room for its menus', asyn
   mouse('mouseup', 1);
 });
 
-test('the launch bar stays in view when a window manager changes and hides the browser’s window', async () => {
-  const { id, width, height } = await launchBar();
-  const look = (...args: string[]) => execFileSync('xwininfo', args, { encoding: 'utf8' });
-  const browserWindow = look('-tree', '-id', id)
-    .match(/(?<= )0x\w+/g)!
-    .at(-1)!;
-  mouse('windowsize', browserWindow, 945, 1055, 'windowunmap', browserWindow);
-  await eventually('its size', () => look('-id', browserWindow).includes(`${width}x${height}+`));
-  await eventually('its return', () => look('-id', browserWindow).includes('IsViewable'));
-});
-
 test('where neither tray nor notifications can bring it back, a launch bar that is sent away is found with Alt+Tab', async () => {
   const { id } = await launchBar();
   const isShown = () =>
@@ -159,4 +148,15 @@ test('where neither tray nor notifications can bring it back, a launch bar that 
   await eventually('the end of the launch bar', () => isMinimized() && !isShown());
   mouse('key', 'alt+Tab');
   await eventually('its return', isShown);
+});
+
+test('the launch bar stays in view when a window manager changes and hides the browser’s window', async () => {
+  const { id, width, height } = await launchBar();
+  const look = (...args: string[]) => execFileSync('xwininfo', args, { encoding: 'utf8' });
+  const browserWindow = look('-tree', '-id', id)
+    .match(/(?<= )0x\w+/g)!
+    .at(-1)!;
+  mouse('windowsize', browserWindow, 945, 1055, 'windowunmap', browserWindow);
+  await eventually('its size', () => look('-id', browserWindow).includes(`${width}x${height}+`));
+  await eventually('its return', () => look('-id', browserWindow).includes('IsViewable'));
 });
