@@ -228,6 +228,8 @@ test.each([
       await firstPart;
       await sleep(100);
       const pausedAt = Date.now();
+      // The pointer's place in the very millisecond of the pause still counts.
+      await sleep(10);
       shell.pointer.moveTo({ x: 900, y: 500 });
       await sleep(100);
       await page.request('pause-cursor-capture', pausedAt);
