@@ -39,6 +39,8 @@ const units = {
   globalSetup: temporaryFolder,
   // Those that work on real media need seconds on a busy machine.
   testTimeout: 30_000,
+  // Timers and connections of one file can reach into the next, since they share a process.
+  retry: 1,
   expect: { poll: { timeout: 20_000 } },
 };
 

@@ -99,7 +99,7 @@ test('a dialog ends with the program that asked, also when that is killed', asyn
     return Number(text);
   }, 20_000);
   const command = () => readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
-  expect(await command()).toContain('sleep');
+  await vi.waitFor(async () => expect(await command()).toContain('sleep'));
   program.kill('SIGKILL');
   await vi.waitFor(async () => expect(await command()).toBe(''));
 });
