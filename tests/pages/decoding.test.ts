@@ -116,12 +116,14 @@ describe('a recording is decoded into the frames of the output', () => {
     ['camera.mp4', '2', 'open-gop=1:b-pyramid=none:ref=3'],
     ['encoder.mp4', '3', 'open-gop=1:b-adapt=0:ref=4'],
     ['encoder.mkv', '3', 'open-gop=1:b-adapt=0:ref=4'],
+    // Only the file calls them key pictures.
+    ['unmarked.mp4', '3', 'open-gop=1:b-adapt=0:ref=4', '-bsf:v', 'filter_units=remove_types=6'],
   ])('also behind a cut, when pictures look beyond the key pictures, as in %s', async (...film) => {
-    const [name, between, params] = film;
+    const [name, between, params, ...more] = film as [string, string, string, ...string[]];
     const grid = 'if(lt(mod(X+40,80),4)+lt(mod(Y+45,90),4),30,60+8*mod(N,16))';
     const picture = `color=s=640x360:r=30:d=4,format=yuv420p,geq=lum='${grid}':cb='90+5*floor(N/16)':cr=128`;
     const options = ['-preset', 'veryfast', '-qp', '6', '-g', '45', '-bf', between];
-    const source = recordPicture(picture, name, ...options, '-x264-params', params);
+    const source = recordPicture(picture, name, ...options, '-x264-params', params, ...more);
     const edit = { frameRate: 30, trimRegions: [trim(300, 3200)] };
     const { frames } = await browser.call.decode(source, edit);
     // The sound of some ends later than the picture.

@@ -175,11 +175,13 @@ export class FrameReader implements FrameQueue<VideoFrame> {
   private fail(error: unknown, decoder: VideoDecoder): void {
     // Another one has taken its place.
     if (decoder !== this.decoder) return;
-    const isAboutPictures = error instanceof DOMException && error.name === 'EncodingError';
+    const isAboutPictures = error instanceof DOMException;
     if (this.state === 'decoding' && isAboutPictures && !this.needsCleanStart) {
-      // Behind some key pictures, others still name earlier ones, and the decoder gives up.
+      // Behind some key pictures, others still name earlier ones, and the decoder gives up. It doesn't even
+      // begin at those that only the file calls so.
       this.needsCleanStart = true;
       this.knownUntil = this.latest;
+      if (decoder.state !== 'closed') decoder.close();
       this.decoder = this.start();
     } else if (this.state !== 'closed') {
       this.failure ??= createVideoDecodeError(error, {
