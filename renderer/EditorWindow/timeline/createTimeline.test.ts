@@ -155,6 +155,12 @@ test('Delete removes what was selected last', () => {
   timeline.selection.selectKeyframe(timeline.controls.keyframes[0]!.id);
   press('Delete');
   expect(timeline.controls.keyframes).toEqual([]);
+  timeline.controls.addKeyframe();
+  press('a', { ctrlKey: true });
+  timeline.selection.selectKeyframe(timeline.controls.keyframes[0]!.id);
+  press('Delete');
+  expect([timeline.controls.keyframes, ids()]).toEqual([[], ['clip-1', 'zoom-1']]);
+  timeline.selection.selectBlock({ variant: 'zoom', id: 'zoom-1' });
   press('d', { ctrlKey: true });
   expect(ids()).toEqual(['clip-1']);
 });

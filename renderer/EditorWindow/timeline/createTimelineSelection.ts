@@ -159,7 +159,7 @@ export function createTimelineSelection({
     },
     selectKeyframe(id) {
       withdrawQuestion();
-      setState({ selectedKeyframeId: id });
+      setState({ selectedKeyframeId: id, areAllZoomsSelected: false });
     },
     selectAllZooms() {
       if (document.readItems().zooms.length === 0) return false;
