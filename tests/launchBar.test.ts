@@ -117,6 +117,23 @@ test('the row under the pointer stays there when microphones come and go, whose 
   await eventually('the way out', () => inBar(`document.querySelector('${gap}') !== null`));
   mouse('mousemove', ...(await findOnScreen('[data-window-drag]')));
   await eventually('the smaller menu', async () => !(await isInPlace()));
+
+  // More than are seen at once, and the last of them goes.
+  const many = [...'ABCDEFGHIJKLMN'];
+  const find = async (names: readonly string[]) => {
+    await inBar(`navigator.mediaDevices.dispatchEvent(new Event('devicechange')); 0`);
+    await inBar(`findDevices(${JSON.stringify(names)})`);
+    await eventually('the microphones', async () => (await countRows()) === names.length + 1);
+  };
+  await find(many);
+  await inBar(`document.querySelector('${row}:last-child').scrollIntoView()`);
+  const lastButOne = await findOnScreen(`${row}:nth-last-child(2)`);
+  mouse('mousemove', ...lastButOne);
+  await eventually('the pointer', () =>
+    inBar(`document.querySelector('${row}:nth-last-child(2):hover') !== null`),
+  );
+  await find(many.slice(0, -1));
+  expect(await findOnScreen(`${row}:last-child`)).toEqual(lastButOne);
   mouse('mousemove', 300, 300, 'click', 1);
   await eventually('the end of the menu', async () => (await countRows()) === 0);
 });

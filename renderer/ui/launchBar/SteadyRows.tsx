@@ -24,9 +24,12 @@ export class SteadyRows extends Component<{ children: ReactNode }> {
   /** A menu that has lost rows moves down to the bar a moment later. The pointer hasn't left it meanwhile. */
   private readonly letGrowOnceLeft = ({ clientX, clientY }: PointerEvent) => {
     const { viewport } = this;
+    const content = this.content.current!;
     setTimeout(() => {
       const under = document.elementFromPoint(clientX, clientY);
-      if (!viewport.contains(under)) viewport.style.height = '';
+      if (viewport.contains(under)) return;
+      viewport.style.height = '';
+      content.style.minHeight = '';
     }, MOVE_MS);
   };
 
@@ -46,6 +49,8 @@ export class SteadyRows extends Component<{ children: ReactNode }> {
     if (!place?.row.isConnected) return;
     const { viewport } = this;
     const endPx = place.row.offsetTop + place.roomPx;
+    // A menu that is scrolled to its end may have lost the rows there.
+    this.content.current!.style.minHeight = `${endPx}px`;
     viewport.style.height = `${endPx - viewport.scrollTop}px`;
     // The menu may be as tall as it can be.
     viewport.scrollTop = endPx - viewport.clientHeight;
