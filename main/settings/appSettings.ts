@@ -72,10 +72,11 @@ export function createAppSettings(
     });
   }
 
-  /** Asked before the write, which the page doesn't wait for. */
+  /** Asked before the write, which the page doesn't wait for. Some disks don't tell how large they are. */
   function hasRoom() {
     try {
-      return statfsSync(directories.userData).bavail > 0;
+      const { blocks, bavail } = statfsSync(directories.userData);
+      return blocks === 0 || bavail > 0;
     } catch {
       return true;
     }

@@ -111,6 +111,11 @@ test('a setting that could not be written is reported and written later', async 
   expect(await readJson('app-settings.json')).toEqual({ width: 1 });
 });
 
+test('a disk that doesn’t tell how large it is isn’t taken for a full one', () => {
+  const settings = createAppSettings({ userData: '/proc' }, start().context.shell.app);
+  expect(() => settings.writeAppSetting('width', 1)).not.toThrow();
+});
+
 test('recording preferences and the recordings folder share a file without losing a change', async () => {
   const { context, page, readJson } = start();
   const folder = join(context.directories.temp, 'films');
