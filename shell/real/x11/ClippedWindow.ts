@@ -1,7 +1,7 @@
 import type { Rect, SolidPart, WindowOptions } from '../../index';
 import type { Surface, SurfaceEvents } from '../windows/surface';
 import type { Compositor } from './compositor';
-import { createConfigureNotify } from './configureNotify';
+import { configureNotify, createConfigureNotify } from './configureNotify';
 import { eventMask, type X11Connection, type XEvent } from './connection';
 import { DesktopWindow, type DesktopWindowParts, setGround } from './desktopWindow';
 import { scaleRect, surround } from './screens';
@@ -151,9 +151,7 @@ export class ClippedWindow implements Surface {
     this.#stopFollowing = compositor.onChanged(() => {
       if (this.#parts) this.#cutOpening(this.#parts);
     });
-    x11.tell('ReparentWindow', inner, this.#pane ?? opening, 0, 0);
-    x11.tell('MapWindow', inner);
-    this.#place();
+    this.#enclose();
   }
 
   get id(): number {
@@ -265,34 +263,48 @@ export class ClippedWindow implements Surface {
     this.#x11.tell('SetInputFocus', this.inner, revertToParent);
   }
 
+  #enclose(): void {
+    this.#x11.tell('ReparentWindow', this.inner, this.#pane ?? this.id, 0, 0);
+    this.#x11.tell('MapWindow', this.inner);
+    this.#place();
+  }
+
   #findWholeView(): Rect {
     const { width, height } = this.#bounds;
     const room = this.#room;
     return { x: -room, y: -room, width: width + 2 * room, height: height + 2 * room };
   }
 
+  /** Where the browser's window has to be in what it lies in. */
+  #findInside(): Rect {
+    const { x, y } = this.#view;
+    return scaleRect({ ...this.#bounds, x: -x, y: -y }, this.#scaleFactor);
+  }
+
   #place(): void {
-    const { x, y, width, height } = this.#bounds;
+    const { x, y } = this.#bounds;
     const view = this.#view;
     this.#opening.setBounds({ ...view, x: x + view.x, y: y + view.y });
-    const inside = scaleRect({ x: -view.x, y: -view.y, width, height }, this.#scaleFactor);
     if (this.#pane) {
       const { width, height } = scaleRect(view, this.#scaleFactor);
       this.#x11.tell('ConfigureWindow', this.#pane, { width, height });
     }
-    this.#x11.tell('ConfigureWindow', this.inner, inside);
+    this.#x11.tell('ConfigureWindow', this.inner, this.#findInside());
     this.#tellPlace();
   }
 
   /**
    * On a busy machine the window manager has the browser's window already when this program takes it. It lets
-   * go of it only then, and leaves it hidden or in another size: nobody would see the launch bar.
+   * go of it only then, and leaves it hidden, in another size or somewhere else: nobody would see the launch
+   * bar.
    */
-  #keepInside({ name, width, height }: XEvent): void {
+  #keepInside({ name, rawData, parent, x, y, width, height }: XEvent): void {
+    const isTaken = name === 'ReparentNotify' && !this.#x11.haveSameMaker(Number(parent), this.id);
+    if (isTaken) this.#enclose();
     if (name === 'UnmapNotify') this.#x11.tell('MapWindow', this.inner);
-    const wanted = scaleRect(this.#bounds, this.#scaleFactor);
-    const isResized = width !== wanted.width || height !== wanted.height;
-    if (name === 'ConfigureNotify' && isResized) this.#place();
+    const isReal = name === 'ConfigureNotify' && rawData[0] === configureNotify;
+    const place = { x, y, width, height };
+    if (isReal && JSON.stringify(place) !== JSON.stringify(this.#findInside())) this.#place();
   }
 
   /** Tells the browser where its window is, because it doesn't notice when the outer one moves. */

@@ -1,6 +1,7 @@
 import type { Rect } from '../../index';
 
-const configureNotify = 22;
+/** What the server itself tells; of what others send, the first bit is set, too. */
+export const configureNotify = 22;
 
 /** The event by which window managers tell a window where it is on the screen. */
 export function createConfigureNotify(window: number, { x, y, width, height }: Rect): Buffer {
