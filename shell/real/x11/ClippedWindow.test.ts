@@ -32,7 +32,7 @@ function createServer() {
   return { x11, happen };
 }
 
-test('the browser’s window is taken back from a window manager', () => {
+test('the browser’s window is taken back from a window manager, until it is closed', () => {
   const { x11, happen } = createServer();
   const bounds = { x: 30, y: 40, width: 500, height: 300 };
   const parts = { x11, shape: null, scaleFactor: 1, focusHistory: {}, holder: firstOwn };
@@ -40,7 +40,7 @@ test('the browser’s window is taken back from a window manager', () => {
     ...{ knowsShapes: true, centresWindows: false },
     compositor: { render: null, onChanged: () => () => {} },
   };
-  new ClippedWindow(inner, parts as never, { bounds }, {} as never, habits as never);
+  const window = new ClippedWindow(inner, parts as never, { bounds }, {} as never, habits as never);
   const inPlace = { ...bounds, x: 0, y: 0 };
   expect(happen('ReparentNotify', { parent: firstOwn })).toEqual([]);
   expect(happen('ConfigureNotify', inPlace)).toEqual([]);
@@ -48,4 +48,8 @@ test('the browser’s window is taken back from a window manager', () => {
     expect(happen('ReparentNotify', { parent })).toContain('ReparentWindow');
   for (const change of [{ x: 9 }, { width: 9 }])
     expect(happen('ConfigureNotify', { ...inPlace, ...change })).toContain('ConfigureWindow');
+
+  // The next browser may give its number to another window.
+  window.forget();
+  expect(happen('ConfigureNotify', { ...inPlace, width: 9 })).toEqual([]);
 });

@@ -74,6 +74,7 @@ export class ClippedWindow implements Surface {
   /** What the window manager has put round the outer window. */
   #frame: number | null = null;
   readonly #stopFollowing: () => void;
+  readonly #stopListening: () => void;
   /** Null until the page has told them. */
   #parts: SolidPart[] | null = null;
   #isSoft = false;
@@ -103,7 +104,7 @@ export class ClippedWindow implements Surface {
     this.#room = needsRoom ? shadowReach : 0;
     this.#view = this.#findWholeView();
     this.#cut = new WindowCut(inner, parts);
-    x11.onWindowEvent(inner, (event) => {
+    this.#stopListening = x11.onWindowEvent(inner, (event) => {
       this.#cut.receive(event);
       const isTitle = event.name === 'PropertyNotify' && event.atom === x11.atom('_NET_WM_NAME');
       if (isTitle) this.#copyTitle().catch(() => {});
@@ -248,6 +249,8 @@ export class ClippedWindow implements Surface {
 
   forget(): void {
     this.#stopFollowing();
+    // When the browser was started anew, another window can have the same number.
+    this.#stopListening();
     this.#edges?.forget();
     this.#opening.forget();
     this.#x11.tell('DestroyWindow', this.id);
