@@ -354,7 +354,13 @@ test('a page whose process dies is reported, and comes back with a reload', asyn
     const loaded = new Promise<void>((resolve) => window.page.on('finished-load', resolve));
     window.page.reload();
     await loaded;
-    expect(await inPage(window, 'return window.mark')).toBeUndefined();
+    // What is sent before the new document has its line still goes to the old one.
+    const noAnswer = () => sleep(500).then(() => 'no answer');
+    await expect
+      .poll(() => Promise.race([inPage(window, 'return window.mark'), noAnswer()]), {
+        timeout: 20_000,
+      })
+      .toBeUndefined();
     await inPage(window, 'window.mark = true');
   }
   expect(await inPage(window, 'return document.title')).toBe('Page /');
